@@ -1,0 +1,51 @@
+#pragma once
+
+// The two runtimes of the scanning interface that the driver module is linked to. The number behind a function is
+// its ordinal there.
+
+#include <cstddef>
+
+using ModuleEntry = long (*)(void* instance, long message, long first, long second);
+
+// Names one module of a pipe.
+struct ModuleRecord {
+    ModuleEntry entry;
+    long reserved;
+    void* instance;
+    long reserved2;
+};
+static_assert(sizeof(ModuleRecord) == 16);
+
+namespace isis {
+
+// ---- PIXDFLTN ----
+void* AllocateShared(std::size_t size, int flags = 1);              // 1; null: no memory
+void* Allocate(std::size_t size, int flags = 0);                    // 2
+void FreeShared(void* block);                                       // 3
+void Free(void* block);                                             // 4
+int CloseFile(int file);                                            // 8
+int OpenFile(const char* path, int = 0, int = 0, int = 0, int = 0); // 10; a file number, negative: failure
+int ReadFile(int file, void* data, int count);                      // 11; 0: end, negative: failure
+long DefaultHandler(void* instance, long message, long first, long second);          // 23
+int ErrorText(int reserved, void* instance, long code, char* text, int size);        // 28; negative: there is none
+long CreateModule(int reserved, ModuleEntry entry, ModuleRecord* module, int flags); // 29
+void CopyComplemented(const void* source, void* destination, unsigned short count);  // 53
+long SetModuleValue(const ModuleRecord* module, int reserved, void* value); // 70; the module gets it with 0x520
+long OpenChain(int reserved, const char* chain, ModuleRecord* first, int flags);     // 71
+long CloseModule(ModuleRecord* module);                                              // 72
+ModuleRecord* PageModule(void* page);                                                // 87
+long OpenPage(const ModuleRecord* chain, void** page);                               // 88
+long WritePage(void* page, const void* data, unsigned short count, int flags = 0);   // 89
+long EndPage(void* page);                                                            // 90
+
+// ---- DODEDIZ ----
+void SetLanguage(int language);                                          // 60
+int GetLanguage();                                                       // 61
+void SetLocalisationFile(const char* name);                              // 62
+const char* FindTranslation(const char* english, int* length);           // 64; null: none
+const char16_t* FindTranslation(const char16_t* english, int* length);   // 65; null: none
+void CopyTranslation(char* destination, const char* translation, int length); // 67; adds the zero
+void LocaliseWindow(void* window);                                       // 68
+void SetLocalisationContext(const char* module);                         // 76; null: leave it
+
+} // namespace isis

@@ -1,0 +1,83 @@
+#pragma once
+
+// What tests set and read. The simulated scanner and the buses have their own hooks in scanner.h.
+//
+// PLATFORM_ROOT names the folder that stands for the machine's drives: C:\Windows\x is $PLATFORM_ROOT/C/Windows/x.
+// Without it the folder "root" beside the platform library is used. Either is made with the start state when it is
+// missing or empty.
+
+#include "platform/library_table.h"
+#include "platform/windows.h"
+
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace platform {
+
+// The start state, in a fresh root folder of this process, removed at its end: setscan.ini with model and
+// connection, the registry values of an installed system, korip.dll, no faults, no records, a running clock.
+// Call it while no other thread uses the platform.
+void Reset();
+// Called by Reset after everything else, for the parts of the platform that keep state of their own.
+bool OnReset(std::function<void()> action);
+
+std::filesystem::path HostPath(std::string_view windowsPath);
+
+// ---- Clock ----
+void SetTick(DWORD tick);
+void Advance(DWORD milliseconds); // wakes every sleep and timed wait that is due
+// While frozen, only Advance and SetTick move the clock, and a sleep or an unanswered wait moves it by itself.
+void FreezeClock(bool frozen = true);
+void RunDueTimers(); // of the calling thread, as its message loop would
+
+// ---- Faults ----
+enum class FileCall { Create, Read, Write };
+void FailNextFileCall(FileCall call, DWORD error);
+void WriteShort(DWORD count); // the next write stores at most so many bytes and succeeds
+enum class RegistryCall { Create, Write, Delete };
+void FailNextRegistryCall(RegistryCall call, LONG error);
+void FailAllocation(int number); // the n-th from now: GlobalAlloc, VirtualAlloc and the driver's `new`; 0: none
+
+// ---- Boxes, dialogs, menus, keys ----
+struct Box {
+    HWND owner;
+    std::string text;
+    std::optional<std::string> caption;
+    UINT style;
+};
+std::vector<Box> Boxes();
+void AnswerBox(int answer);                        // queued; without one: OK, No or Cancel
+void AnswerFileDialog(std::string path);           // queued; without one: cancelled
+void ChooseMenuItem(std::string text);             // queued; without one: nothing is chosen
+void HoldKey(int key, bool held = true);
+
+// ---- Windows ----
+HWND AddWindow(HWND parent, int id, std::string text = {}, RECT area = {0, 0, 100, 20}, WNDPROC procedure = nullptr);
+struct DrawCall {
+    std::string name; // "LineTo"
+    std::vector<long> numbers;
+};
+std::vector<DrawCall> Drawing();
+std::string DebugOutput();
+
+// ---- Libraries and processes ----
+void InstallLibrary(std::string_view fileName); // one that is registered but absent at first
+void InstallLibrary(Library library);
+void RemoveLibrary(std::string_view fileName);
+void RemoveExport(std::string_view fileName, std::string_view name);
+void ReplaceExport(std::string_view fileName, std::string_view name, FARPROC function);
+std::vector<std::string> CommandLines();
+void EndProcesses(DWORD exitCode);
+
+// ---- Settings of the system ----
+void AddTranslation(std::string english, std::string translation);
+void SetDecimalSeparator(char separator);
+void SetCodePage(UINT codePage);                   // 1252, or 932 with two-byte characters
+void SetWindowsVersion(DWORD major, DWORD minor, DWORD family = VER_PLATFORM_WIN32_NT);
+void SetAspiVersion(WORD major, WORD minor);       // 4, 60
+
+} // namespace platform
