@@ -5,16 +5,11 @@
 
 #include <cstddef>
 
-using ModuleEntry = long (*)(void* instance, long message, long first, long second);
-
-// Names one module of a pipe.
-struct ModuleRecord {
-    ModuleEntry entry;
-    long reserved;
-    void* instance;
-    long reserved2;
-};
-static_assert(sizeof(ModuleRecord) == 16);
+// Both are declared in sdklib/module_record.h; the runtimes know only that a module record has four words: entry
+// function, one unused, instance, one unused.
+struct InstanceRecord;
+struct ModuleRecord;
+using ModuleEntry = long (*)(InstanceRecord*, long message, long parameter1, long parameter2);
 
 namespace isis {
 
@@ -26,8 +21,8 @@ void Free(void* block);                                             // 4
 int CloseFile(int file);                                            // 8
 int OpenFile(const char* path, int = 0, int = 0, int = 0, int = 0); // 10; a file number, negative: failure
 int ReadFile(int file, void* data, int count);                      // 11; 0: end, negative: failure
-long DefaultHandler(void* instance, long message, long first, long second);          // 23
-int ErrorText(int reserved, void* instance, long code, char* text, int size);        // 28; negative: there is none
+long DefaultHandler(InstanceRecord* instance, long message, long parameter1, long parameter2); // 23
+int ErrorText(int reserved, InstanceRecord* instance, long code, char* text, int size);        // 28; negative: there is none
 long CreateModule(int reserved, ModuleEntry entry, ModuleRecord* module, int flags); // 29
 void CopyComplemented(const void* source, void* destination, unsigned short count);  // 53
 long SetModuleValue(const ModuleRecord* module, int reserved, void* value); // 70; the module gets it with 0x520

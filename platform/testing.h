@@ -28,9 +28,9 @@ bool OnReset(std::function<void()> action);
 std::filesystem::path HostPath(std::string_view windowsPath);
 
 // ---- Clock ----
-void SetTick(DWORD tick);
+void SetTick(DWORD tick); // from here on; no sleep or wait becomes due by it
 void Advance(DWORD milliseconds); // wakes every sleep and timed wait that is due
-// While frozen, only Advance and SetTick move the clock, and a sleep or an unanswered wait moves it by itself.
+// While frozen, only Advance moves the clock, and a sleep or an unanswered wait moves it by itself.
 void FreezeClock(bool frozen = true);
 void RunDueTimers(); // of the calling thread, as its message loop would
 

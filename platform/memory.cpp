@@ -1,0 +1,180 @@
+#include "platform/faults.h"
+#include "platform/testing.h"
+#include "platform/windows.h"
+
+#include <sys/mman.h>
+#include <sys/uio.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cstdlib>
+#include <map>
+#include <mutex>
+#include <new>
+
+namespace {
+
+std::atomic<int> g_allocationsUntilFailure{0};
+std::atomic<NewHandler> g_newHandler{nullptr};
+
+constexpr std::uintptr_t kPage = 4096;
+
+std::uintptr_t PageDown(std::uintptr_t address) { return address & ~(kPage - 1); }
+std::uintptr_t PageUp(std::uintptr_t address) { return PageDown(address + kPage - 1); }
+
+// Address and size of every block of VirtualAlloc: a release names the address alone.
+struct Reservations {
+    std::mutex lock;
+    std::map<std::uintptr_t, std::size_t> blocks;
+
+    bool Contain(std::uintptr_t address, std::size_t size) {
+        auto next = blocks.upper_bound(address);
+        if (next == blocks.begin()) return false;
+        const auto [start, length] = *std::prev(next);
+        return address - start <= length && size <= length - (address - start);
+    }
+};
+
+Reservations& AllReservations() {
+    static Reservations& all = *new Reservations;
+    return all;
+}
+
+void* Reserve(std::size_t size, bool accessible) {
+    if (size == 0 || size > SIZE_MAX - kPage) {
+        SetLastError(size == 0 ? ERROR_INVALID_PARAMETER : ERROR_NOT_ENOUGH_MEMORY);
+        return nullptr;
+    }
+    const std::size_t length = PageUp(size);
+    void* block = platform::AllocationFails() ? MAP_FAILED
+                                              : mmap(nullptr, length, accessible ? PROT_READ | PROT_WRITE : PROT_NONE,
+                                                     MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (block == MAP_FAILED) {
+        SetLastError(ERROR_NOT_ENOUGH_MEMORY);
+        return nullptr;
+    }
+    Reservations& all = AllReservations();
+    const std::lock_guard guard(all.lock);
+    all.blocks[reinterpret_cast<std::uintptr_t>(block)] = length;
+    return block;
+}
+
+// Commits or gives back every page that holds a byte of the range.
+bool ChangePages(void* address, std::size_t size, bool commit) {
+    const auto start = reinterpret_cast<std::uintptr_t>(address);
+    Reservations& all = AllReservations();
+    const std::lock_guard guard(all.lock);
+    if (size == 0 || !all.Contain(start, size)) {
+        SetLastError(ERROR_INVALID_ADDRESS);
+        return false;
+    }
+    void* const pages = reinterpret_cast<void*>(PageDown(start));
+    const std::size_t length = PageUp(start + size) - PageDown(start);
+    if (commit ? platform::AllocationFails() : madvise(pages, length, MADV_DONTNEED) != 0) {
+        SetLastError(ERROR_NOT_ENOUGH_MEMORY);
+        return false;
+    }
+    if (mprotect(pages, length, commit ? PROT_READ | PROT_WRITE : PROT_NONE) == 0) return true;
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
+    return false;
+}
+
+bool IsReadable(std::uintptr_t address) {
+    char byte;
+    const iovec to{&byte, 1}, from{reinterpret_cast<void*>(address), 1};
+    return process_vm_readv(getpid(), &to, 1, &from, 1, 0) == 1;
+}
+
+} // namespace
+
+HGLOBAL GlobalAlloc(UINT, std::size_t size) {
+    void* const block = platform::AllocationFails() ? nullptr : std::calloc(size ? size : 1, 1);
+    if (!block) SetLastError(ERROR_NOT_ENOUGH_MEMORY);
+    return block;
+}
+
+void* GlobalLock(HGLOBAL block) { return block; }
+BOOL GlobalUnlock(HGLOBAL) { return FALSE; } // no lock is left
+UINT GlobalFlags(HGLOBAL) { return 0; }
+
+HGLOBAL GlobalFree(HGLOBAL block) {
+    std::free(block);
+    return nullptr;
+}
+
+void* VirtualAlloc(void* address, std::size_t size, DWORD type, DWORD protection) {
+    if (!address) return Reserve(size, type & MEM_COMMIT && protection != PAGE_NOACCESS);
+    return ChangePages(address, size, true) ? address : nullptr;
+}
+
+BOOL VirtualFree(void* address, std::size_t size, DWORD type) {
+    if (type & MEM_DECOMMIT) return ChangePages(address, size, false);
+    Reservations& all = AllReservations();
+    const std::lock_guard guard(all.lock);
+    const auto block = all.blocks.find(reinterpret_cast<std::uintptr_t>(address));
+    if (size != 0 || block == all.blocks.end()) {
+        SetLastError(size ? ERROR_INVALID_PARAMETER : ERROR_INVALID_ADDRESS);
+        return FALSE;
+    }
+    munmap(address, block->second);
+    all.blocks.erase(block);
+    return TRUE;
+}
+
+BOOL IsBadReadPtr(const void* address, std::size_t size) {
+    if (size == 0) return FALSE;
+    const auto first = reinterpret_cast<std::uintptr_t>(address);
+    const std::uintptr_t last = first + size - 1;
+    if (last < first || !IsReadable(first)) return TRUE;
+    for (std::uintptr_t page = PageDown(first); page != PageDown(last);) {
+        page += kPage;
+        if (!IsReadable(page)) return TRUE;
+    }
+    return FALSE;
+}
+
+BOOL IsBadWritePtr(void*, std::size_t) { return FALSE; }
+
+BOOL IsBadStringPtrA(LPCSTR text, std::size_t limit) {
+    const auto start = reinterpret_cast<std::uintptr_t>(text);
+    for (std::size_t i = 0; i < limit; ++i) {
+        if ((i == 0 || (start + i) % kPage == 0) && !IsReadable(start + i)) return TRUE;
+        if (text[i] == 0) return FALSE;
+    }
+    return FALSE;
+}
+
+NewHandler _set_new_handler(NewHandler handler) { return g_newHandler.exchange(handler); }
+
+namespace platform {
+
+bool AllocationFails() {
+    int left = g_allocationsUntilFailure.load(std::memory_order_relaxed);
+    while (left > 0 && !g_allocationsUntilFailure.compare_exchange_weak(left, left - 1)) {
+    }
+    return left == 1;
+}
+
+void FailAllocation(int number) { g_allocationsUntilFailure = number; }
+
+} // namespace platform
+
+// The driver's objects are linked with --wrap, which turns their calls of `operator new` into these. The blocks still
+// come from the process's own operator, so that any `delete` may free them, and the host's `new` stays as it is.
+extern "C" void* __wrap__Znwj(std::size_t size) {
+    try {
+        if (!platform::AllocationFails()) return ::operator new(size);
+    } catch (const std::bad_alloc&) {
+    }
+    if (const NewHandler handler = g_newHandler) handler(size);
+    throw std::bad_alloc();
+}
+
+extern "C" void* __wrap__Znaj(std::size_t size) {
+    try {
+        if (!platform::AllocationFails()) return ::operator new[](size);
+    } catch (const std::bad_alloc&) {
+    }
+    if (const NewHandler handler = g_newHandler) handler(size);
+    throw std::bad_alloc();
+}

@@ -1,0 +1,48 @@
+// The module's string table: the names of the models it drives and the texts of its own error codes.
+#include "platform/module_exports.h"
+
+namespace {
+
+constexpr platform::ModuleString kStrings[] = {
+    {150, "Orvik TQ-7730X"},
+    {151, "Orvik TQ-3410"},
+    {152, "Orvik TQ-5520"},
+    {4400, "Scanner is not ready. (Power may have been cycled.) Try operation again."},
+    {4401, "No page was found in the feeder."},
+    {4408, "Scanner parameters are incorrect."},
+    {4410, "Scanner timed out, check paper feeder."},
+    {4426, "Paper jammed in scanner; clear paper and continue."},
+    {4429, "Scanner cover is open."},
+    {4430, "Lamp was over."},
+    {4431, "Scanner hardware problem."},
+    {4433, "Scanner control software detected error."},
+    {4438, "Scanner command invalid in current state."},
+    {4464, "This application does not support batch separation."},
+    {4500, "Not enough memory."},
+    {4510, "Invalid file handle."},
+    {4512, "Can't write to file."},
+    {4514, "File not found."},
+    {4515, "Can't open file."},
+    {4517, "Seek error."},
+    {4523, "Unknown error."},
+    {4526, "User cancelled operation."},
+    {4536, "Can't locate device; check cable and power."},
+    {4539, "Driver in use by another program."},
+    {4557, "ASPI command aborted."},
+    {4619, "A double paper-feed has occured. Please check the document and the scanned image on the display and scan "
+           "the document again."},
+    {4700, "None"},
+    {4702, "Cannot found library."},
+    {4703, "Illegal libray file."},
+    {4707, "Staple detected."},
+    {4708, "Scanner out of memory."},
+    {4710, "A document was skewed. Please remove the document and scan it again."},
+    {4716, "Power on Reset or Bus Device Reset"},
+    {4761, "Verify count mismatch.  Too many pages found in the feeder."},
+    {4762, "Verify count mismatch.  Too few pages found in the feeder."},
+    {4791, "No ink cartridge in imprinter socket."},
+};
+
+[[maybe_unused]] const bool kRegistered = (platform::RegisterStrings(kStrings), true);
+
+} // namespace
