@@ -1,0 +1,21 @@
+// Counts the sample values of an image
+#pragma once
+#include "KorClassLib/image_info.h"
+#include <vector>
+
+class CImageHistogram {
+public:
+    explicit CImageHistogram(int bits = 0); // 2^bits bins; 0: none yet
+    virtual ~CImageHistogram() = default;
+
+    // Bits 0: those of the image. 12 bits of 16-bit samples drop the upper four. Colour planes: the first one.
+    const unsigned long* Compute(const CImageInfo& image, int bits = 0);
+    unsigned long GetBinCount() const { return 1UL << m_nBits; }
+    const unsigned long* GetBins() const { return m_Bins.data(); }
+    void CopyBins(void* buffer, unsigned long length) const; // length in bytes
+    bool SaveText(const char* path) const;                   // a line for each bin
+
+private:
+    int m_nBits;
+    std::vector<unsigned long> m_Bins;
+};

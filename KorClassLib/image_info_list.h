@@ -1,0 +1,28 @@
+// The pieces of one page, blocks of lines in the order of their arrival, read as if they were one image
+#pragma once
+#include "KorClassLib/image_info.h"
+#include "KorClassLib/node_list.h"
+
+class CImageInfoList : public CNodeList<ImagePtr> {
+public:
+    unsigned long GetTotalSize() const;
+    long GetTotalLines() const;
+    Node FindPiece(unsigned long& offset); // makes the offset relative to the piece; end(): beyond the last one
+
+    void ReadBytes(void* buffer, unsigned long offset, unsigned long count);
+    void WriteBytes(const void* buffer, unsigned long offset, unsigned long count);
+    void TakeFront(void* buffer, unsigned long count); // copies the first bytes out and drops them
+
+    bool IsSameWidth() const { return IsSame(&CImageInfo::GetWidth); }
+    bool IsSameHeight() const { return IsSame(&CImageInfo::GetHeight); }
+    bool IsSameSync() const { return IsSame(&CImageInfo::Sync); }
+    bool IsSameBps() const { return IsSame(&CImageInfo::GetBps); }
+    bool IsSameSpp() const { return IsSame(&CImageInfo::GetSpp); }
+    bool IsSameRGBOrder() const { return IsSame(&CImageInfo::GetRGBOrder); }
+
+    ImagePtr Join(); // uses the pieces up; null without pieces, -4433 when they do not fit together
+
+private:
+    bool IsSame(long (CImageInfo::*value)() const) const;
+    template <class Copy> void ForEachRun(unsigned long offset, unsigned long count, Copy copy);
+};

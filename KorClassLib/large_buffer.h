@@ -1,0 +1,47 @@
+// The bytes of a page: in memory up to a limit, from then on in a temporary file
+#pragma once
+#include "KorClassLib/handle_holder.h"
+#include <string>
+
+class CLargeBuffer {
+public:
+    CLargeBuffer(); // in the user's temporary folder
+    ~CLargeBuffer();
+    CLargeBuffer(const CLargeBuffer&) = delete;
+    CLargeBuffer& operator=(const CLargeBuffer&) = delete;
+
+    // False: no file can be made there; the data then has to fit into memory.
+    bool SetTempPath(const std::string& folder);
+    void SetMemoryLimit(unsigned long bytes) { m_dwLimit = bytes; }
+    unsigned long GetMemoryLimit() const { return m_dwLimit; }
+
+    // A failure throws and leaves position, size and data as they were.
+    void Write(const void* data, unsigned long count, bool rewind = false); // rewind: back to the start afterwards
+    void Read(void* buffer, unsigned long count);
+    unsigned long SetPointer(long long distance, unsigned long method = FILE_BEGIN); // answers the new position
+    unsigned long GetPointer() const { return m_dwOffset; }
+    unsigned long GetSize() const { return m_dwSize; }
+
+    void Clear(); // no data, position 0; memory and file are kept for the next page
+    void Reset(); // gives memory and file space back; call Clear after it
+    void AttachMemory(void* address, unsigned long size); // reads the caller's memory, which stays the caller's
+    void SpillToFile(unsigned long bytes);                // when so many bytes would not fit into memory
+
+private:
+    unsigned long MemoryRoom() const;
+    void ReserveMemory();
+    void ReleaseMemory();
+    void CloseFile();
+    void MoveFilePointer(unsigned long position);
+    void WriteFileAt(unsigned long position, const unsigned char* data, unsigned long count);
+
+    unsigned char* m_lpPointer = nullptr;
+    unsigned long m_dwBlockSize = 0; // bytes of address space behind m_lpPointer
+    bool m_bReserved = false;        // the block is ours
+    bool m_bFileMode = false;        // the data is in the file
+    unsigned long m_dwOffset = 0;
+    unsigned long m_dwSize = 0;
+    unsigned long m_dwLimit = 0x500000;
+    CHandleHolder m_hFile;
+    std::string m_szFileName;
+};

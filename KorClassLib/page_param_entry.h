@@ -1,0 +1,33 @@
+// One request for an image of the page, and the ids of the tags that asked for it
+#pragma once
+#include "KorClassLib/image_info.h"
+#include "KorClassLib/node_list.h"
+#include <cstring>
+
+struct ImageRequest {
+    CImageInfo* pPage = nullptr; // the image made for it
+    long lBps = -1, lSpp = -1, lWord3 = -1, lXResolution = -1, lYResolution = -1, lDither = -1, lWord7 = -1,
+         lWord8 = -1; // -1: not given
+};
+static_assert(sizeof(ImageRequest) == 36);
+
+class CPageParamEntry {
+public:
+    CPageParamEntry() = default;
+    ~CPageParamEntry() { delete m_Param.pPage; }
+    CPageParamEntry(const CPageParamEntry&) = delete;
+    CPageParamEntry& operator=(const CPageParamEntry&) = delete;
+
+    void SetParam(const ImageRequest& request) { m_Param = request; }
+    ImageRequest& GetParam() { return m_Param; }
+    const ImageRequest& GetParam() const { return m_Param; }
+    bool IsSameParam(const ImageRequest& request) const { return !std::memcmp(&m_Param, &request, sizeof m_Param); }
+    void AddId(long id) { m_Ids.AddTail(id); }
+    long GetIdCount() const { return m_Ids.GetCount(); }
+    CNodeList<long>& GetIdList() { return m_Ids; }
+    const CNodeList<long>& GetIdList() const { return m_Ids; }
+
+private:
+    ImageRequest m_Param{nullptr, 0, 0, 0, 0, 0, 0, 0, 0};
+    CNodeList<long> m_Ids;
+};

@@ -1,0 +1,8 @@
+// Every failure of the driver is an ISIS error code, thrown here as a plain int
+#pragma once
+#include <source_location>
+
+[[noreturn]] void ThrowError(int code, std::source_location where = std::source_location::current());
+
+// Told of every throw before it happens; null: nobody. The driver's log listens here.
+void SetThrowLog(void (*write)(int code, const std::source_location& where));
