@@ -1,0 +1,11 @@
+// Timers of the driver
+#pragma once
+#include "driver/timers.h"
+#include "platform/windows.h"
+
+struct DriverTimers {
+    CTimeoutTimer m_NoPageTimer;
+    CPanelWaitTimer m_ManualFeedPanelWait;
+    UINT m_nDriverTimer = 0;
+    HANDLE m_hEndEvent = nullptr;
+};

@@ -1,0 +1,21 @@
+// One side of a sheet: its raw bytes, and its image once the filters have run
+#pragma once
+#include "KorClassLib/image_info.h"
+#include "KorClassLib/large_buffer.h"
+#include "driver/FilterProcess/filter_parameter.h"
+
+class CPageImageBuffer : public CLargeBuffer {
+public:
+    void Reset(); // the line bytes stay
+
+    ImagePtr pPage;
+    long lLineBytes = 0;
+    bool bPageComplete = false;    // the whole side is in the buffer and is delivered from there
+    bool bEndReached = false;
+    bool bPrescanData = false;
+    bool bJudged = false;
+    bool bMerged = false;          // the other side is joined to it
+    bool bImageFilterDone = false; // the buffer holds the filtered page
+    bool bProcessAgain = false;
+    FilterParameter m_Parameter;   // describes pPage
+};

@@ -1,0 +1,17 @@
+// Front and back of a sheet
+#pragma once
+#include "driver/scan/multi_scan_state.h"
+#include "driver/sides.h"
+
+struct PageSides {
+    bool m_bKor_Front = false; // side in work
+    bool m_bBothSides = false;
+    bool m_bNextPageFront = false;
+    long m_nScanSource = 0;
+    FrontBackFlags m_ReSamplingSides;
+    FrontBackFlags m_PageProcessingSides;
+    MultiScanState m_MultiScanState;
+    bool m_bMulti_ReSamplingAutoSizeOnly[50]{}; // by window
+    Sides<long> m_lUpperOffset, m_lLowerOffset;
+    long m_lFrontBackOffset = 0;
+};

@@ -1,0 +1,35 @@
+// What holds for a whole batch of sheets
+#pragma once
+#include "driver/page_sides.h"
+#include "driver/scan/scan_records.h"
+#include <atomic>
+#include <vector>
+
+struct BatchState {
+    std::atomic<bool> m_bEnding = false;
+    std::atomic<bool> m_bInScanPages = false;
+    std::atomic<bool> m_bScanBatchFinish = false;
+    std::atomic<bool> m_bInScanPageLoaded = false;
+    int m_lLastScanError = 0;
+    long m_lStepArgument = 0;
+    long m_lDetectJobSepMode = 0, m_lSavedDetectJobSep = 0;
+    long m_lSavedDocumentPlace = 0;
+    long m_lPreScanLatch = 0;
+    long m_lScanAheadPagesLeft = 0;
+    unsigned short m_wMaxDocuments = 0;
+    std::atomic<bool> m_bBatchMode = false;
+    std::atomic<bool> m_bScanAheadActive = false;
+    std::atomic<unsigned long> m_lBatchStartTime = 0;
+    std::atomic<unsigned long> m_lLastPageTime = 0;
+    bool m_bUniformScanSetting = false;
+    bool m_bSidesShareSettings = false;
+    bool m_bTransferSizeCached = false;
+    bool m_bForwardTagsCached = false;
+    Sides<bool> m_bForwardTerritoryDone;
+    bool m_bStopBatchSent = false;
+    bool m_bReSamplingNotErase = false;
+    std::atomic<bool> m_bScanTypeLocked = false;
+    std::vector<BatchScanSize> m_lpBatchScanSize;
+    long m_lBatchScanSizeRotation = 0;
+    ImageParameterRecord m_LastImageParameter;
+};

@@ -1,0 +1,39 @@
+// Areas of paper, window and image. Pixels are at the resolution of the computation.
+#pragma once
+#include "KorClassLib/rational.h"
+
+struct PaperSizeInfo { Rational OutWidth, OutLength, FeedWidth, FeedLength; }; // as delivered, as it lies in the scanner
+struct PaperPixels { long OutWidth = 0, OutLength = 0, FeedWidth = 0, FeedLength = 0; };
+struct AreaPixels { long X = 0, Y = 0, Width = 0, Length = 0; };
+struct WindowPixels : AreaPixels {};
+struct RationalPoint { Rational x, y; };
+struct RationalCorners { RationalPoint topLeft, bottomRight; };
+
+// The delivered image, and the area that is scanned for it
+struct ImageTerritoryInfo {
+    long ImageXPositionPLUS = 0, ImageYPositionPLUS = 0, ImageWidthPLUS = 0, ImageLengthPLUS = 0;
+    long TrueImageXPositionPLUS = 0, TrueImageYPositionPLUS = 0, TrueImageWidthPLUS = 0, TrueImageLengthPLUS = 0;
+    bool bTerritoryFlag = false;
+};
+
+// The sheet as the scanner measured it, in inches
+struct CHardPaperSize {
+    Rational ratUpperLeftX, ratUpperLeftY, ratWidth, ratLength;
+    bool bValid = false;
+    void Clear() { *this = {}; }
+};
+
+// The area of a page as far as it has been found
+struct ScanAreaRecord {
+    long lX = 0, lY = 0, lWidth = 0, lLength = 0, lXResolution = 0, lYResolution = 0;
+    bool bSizeNotice = false;    // the size has been found
+    bool bSheetRelative = false; // measured from the sheet's corner, not from the scanner's
+};
+
+struct DetectedArea {
+    long lX = 0, lY = 0, lWidth = 0, lLength = 0;
+    Rational XResolution, YResolution;
+    Rational X, Y, Width, Length; // inches
+    bool bValid = false;
+    long lRotation = 0;
+};

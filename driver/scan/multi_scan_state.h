@@ -1,0 +1,17 @@
+// How far the windows of both sides have come
+#pragma once
+#include "driver/scan/geometry_records.h"
+
+struct SideWindowRecord {
+    long lBitsPerSample = 0, lSamplesPerPixel = 0; // of the image that the size was found in
+    long lLastWindow = 0, lFirstWindow = 0;
+    long lResolution = 0, lHighestResolution = 0;
+    bool bBlankSkipDone = false;
+};
+
+struct MultiScanState {
+    long lFront = 0, lDuplex = 0, lWindow = 0;
+    SideWindowRecord FrontWindows, BackWindows;
+    ScanAreaRecord FrontArea, BackArea;
+    void Reset() { *this = {}; }
+};

@@ -1,0 +1,34 @@
+// What holds for the sheet in work
+#pragma once
+#include "driver/forward_tags_record.h"
+#include "driver/image_request.h"
+#include "driver/scan/scan_records.h"
+#include "driver/scan/scanner_state.h"
+
+struct PageState {
+    ScannerState m_ScannerState; // written through AllReset
+    bool m_bPageFed = false;
+    long m_NewFile = 0; // 0 none, 1 asked, 2 next page
+    CScannerSeparation m_ScannerSeparation;
+    bool m_bBatchSepRequested = false;
+    bool m_bDeferredBatchSep = false;
+    bool m_bTwainExecBatchSep = false;
+    bool m_bTwainPageEndDone = false;
+    long m_lPanelBatchSep = 0;
+    PatchResult m_PatchResult;
+    long m_lDeferredPatchCode = 0;
+    bool m_bSeparatorDetected = false;
+    bool m_bSeparatorBothSides = false;
+    PatchResult m_ReScanPatchResult;
+    bool m_bSeparatorTagsSaved = false;
+    ForwardTags m_SeparatorForwardTags;
+    bool m_bEndorserStringBuilt = false;
+    long m_lPageBitsPerSample = 0;
+    long m_lPageCompression = 0;
+    bool m_bBrightnessRestore = false;
+    long m_lRestoreBrightness = 0, m_lRestoreContrast = 0;
+    DirectionResult m_DirectionResult;
+    TranStatus m_TranStatus;
+    const ImageRequest* m_pCurrentRequest = nullptr;
+    bool m_bMultiScanRunning = false;
+};

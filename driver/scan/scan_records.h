@@ -1,0 +1,39 @@
+// Small records of the scan steps
+#pragma once
+#include "KorClassLib/rational.h"
+
+// The area and resolution that a window had when its batch began
+struct BatchScanSize { Rational XPosition, YPosition, Width, Length, XResolution, YResolution; };
+
+// The settings that decide whether a page kept from the last scan can still be used
+struct ImageParameterRecord {
+    long lSamplesPerPixel = 0, lBitsPerSample = 0, lMode = 0, lXResolution = 0;
+    Rational Width, Length;
+    long nScanSide = 0, lScanAhead = 0, lSpread = 0, lRotation = 0, lFrontWindows = 0, lBackWindows = 0;
+    long lPreScan = 0, lDirection = 0, lBarcode = 0, lPatchCode = 0, lCompression = 0;
+    bool operator==(const ImageParameterRecord&) const = default;
+};
+
+struct TranStatus { unsigned long dwLines = 0, dwLineBytes = 0, dwTranByteCount = 0; }; // of one read
+
+struct PatchResult {
+    bool bDetected = false, bBatchSep = false;
+    long lCode = 0, lSepKind = 0;
+};
+
+struct DirectionResult {
+    bool bRequested = false, bDetected = false;
+    long lAngle = 0;
+};
+
+// Where a new file begins, as the scanner's panel or a separator sheet asked
+class CScannerSeparation {
+public:
+    enum Point { None, NextPage, ThisPage };
+    void SetNextPage();
+    void SetThisPage();
+    void Clear() { m_Point = None; }
+    Point Get() const { return m_Point; }
+private:
+    Point m_Point = None;
+};

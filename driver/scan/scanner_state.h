@@ -1,0 +1,31 @@
+// How far the scanner has come with the sheet in work
+#pragma once
+
+enum ScannerStateFlag : unsigned long {
+    bScan = 0x1, // a SCAN is in progress
+    bAhead = 0x2,
+    bPepaerCheck = 0x4,
+    bFrontBack = 0x8,
+    bDataReceptionInAhead = 0x10,
+    bParameterSet = 0x20, // windows and scan mode are sent
+    bBatchSepChack = 0x40,
+    bBatchSepExec = 0x80,
+    bReSamplingScan = 0x100,
+    bReSamplingParameterSet = 0x200,
+    bStartParameterSet = 0x400,
+    bPreScanDoneYes = 0x800,
+    bMultiScanProcDoneYes = 0x1000,
+    bBlankSkipProcDoneYes = 0x2000,
+    bStartSCSIReadDataSendDoneYes = 0x4000, // the size in the page's JPEG header is right
+    bPageProcessingTagsPut = 0x8000,
+    AllScannerFlags = 0xFFFF
+};
+
+class ScannerState {
+public:
+    bool Is(ScannerStateFlag flag) const { return m_dwFlags & flag; }
+    void Change(unsigned long set, unsigned long clear) { m_dwFlags = (m_dwFlags | set) & ~clear; }
+    unsigned long GetFlags() const { return m_dwFlags; }
+private:
+    unsigned long m_dwFlags = 0;
+};

@@ -1,0 +1,21 @@
+// Where windows and paper lie
+#pragma once
+#include "driver/page_sides.h"
+#include "driver/scan/geometry_records.h"
+#include "platform/windows.h"
+
+struct WindowGeometry {
+    static constexpr unsigned short m_wBaseResolution = 1200;
+    long m_nWindowBitsPerPixel = 0, m_nWindowImageComposition = 0;
+    long m_nWindowCompressionType = 0, m_nWindowRotation = 0;
+    Sides<long> m_nSideRotation{-1, -1};
+    Sides<RECT> m_WindowRect; // of the side, as sent
+    Sides<RECT> m_MeasuredPaperRect;
+    CHardPaperSize m_HardPaperSizeDetect;
+    Rational m_SizeDetectMargins[4];
+    Sides<DetectedArea> m_DetectedArea;
+    Rational m_ScanAreaInches[4];
+    long m_AmountOfMargin[4]{};
+    PaperPixels m_ForwardPaper;
+    Sides<ImageTerritoryInfo> m_ForwardImageTerritory, m_ForwardMarginTerritory;
+};

@@ -1,0 +1,4 @@
+// Commands and their data as named fields, most significant byte first
+#pragma once
+
+class SDKCmdC;

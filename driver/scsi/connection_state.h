@@ -1,0 +1,19 @@
+// The scanner at the other end
+#pragma once
+#include "KorClassLib/registry_key.h"
+#include "driver/scsi/driver_device.h"
+#include <atomic>
+#include <memory>
+
+struct ConnectionState {
+    DriverDevice m_Device; // with INQUIRY and panel status caches
+    long m_MaxTransferBytes = 0;
+    unsigned long m_dwShortTransferResidue = 0;
+    std::atomic<long> m_lHardwareError = 0;
+    unsigned char m_abServiceData[128]{};
+    HANDLE m_hBusyMutex = nullptr, m_hBusyDeviceMutex = nullptr;
+    std::unique_ptr<CRegistryKey> m_lpregGeneral;
+    long m_lSimulatedPageBytes = 0;
+    long m_lSimulatedBytesSent = 0;
+    long m_nSimulatedNoPages = 0;
+};

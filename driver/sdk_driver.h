@@ -1,0 +1,389 @@
+// The scanner driver: its state, its settings and all that it does, by theme.
+// A family of models derives from it and overrides single steps.
+#pragma once
+#include "driver/FilterProcess/filter_threads.h"
+#include "driver/driver_locks.h"
+#include "driver/driver_timers.h"
+#include "driver/host_state.h"
+#include "driver/model_settings.h"
+#include "driver/page_buffers.h"
+#include "driver/page_sides.h"
+#include "driver/panel_state.h"
+#include "driver/scan/batch_state.h"
+#include "driver/scan/page_state.h"
+#include "driver/scan/window_geometry.h"
+#include "driver/scsi/connection_state.h"
+#include "driver/scsi/inquiry_info.h"
+#include "sdklib/driver_base.h"
+#include "driver/tagdefs/device_tags.h"
+#include "driver/tagdefs/geometry_tags.h"
+#include "driver/tagdefs/format_tags.h"
+#include "driver/tagdefs/brightness_tags.h"
+#include "driver/tagdefs/feeding_tags.h"
+#include "driver/tagdefs/detection_tags.h"
+#include "driver/tagdefs/gamma_tags.h"
+#include "driver/tagdefs/page_tags.h"
+#include "driver/tagdefs/filter_tags.h"
+#include "driver/tagdefs/colour_tags.h"
+#include "driver/tagdefs/settings_tags.h"
+#include "driver/tagdefs/endorser_tags.h"
+#include "driver/tagdefs/scanner_tags.h"
+#include "driver/tagdefs/barcode_tags.h"
+#include "driver/tagdefs/host_tags.h"
+#include <optional>
+
+struct DeviceListEntry { const char* name; long model; enum Bus : long { Scsi = 1, Usb } bus; };
+struct HEAVYIMAGEINFO;
+enum WindowSide { AllWindows, FrontWindows, BackWindows };
+
+// The groups of settings are bases: a setting is reached by its own name (driver.Window). They are built in this order.
+class SDK_DRIVERC : public SDKDriverBaseC, public HostState, public BatchState, public PageState, public PageSides,
+                    public WindowGeometry, public PanelState, public DriverLocks, public ConnectionState,
+                    public PageBuffers, public FilterThreads, public DriverTimers, public ModelSettings,
+                    public DeviceTags, public GeometryTags, public FormatTags, public BrightnessTags,
+                    public FeedingTags, public DetectionTags, public GammaTags, public PageTags, public FilterTags,
+                    public ColourTags, public SettingsTags, public EndorserTags, public ScannerTags,
+                    public BarcodeTags, public HostTags {
+public:
+    SDK_DRIVERC();
+    ~SDK_DRIVERC() override;
+
+    // The framework's steps
+    SDKDeviceBaseC& GetDevice() override;
+    long HandleMessage(InstanceRecord* record, long message, long parameter1, long parameter2) override;
+    void TagSaveFileEx(WriteProfileProc write, const char* file) override;
+    void TagRestoreFileEx(ReadProfileProc read, const char* file) override;
+    void NewDriver() override;
+    void StartDriver() override;
+    void EndDriver() override;
+    std::span<const ModelTableEntry> GetModelParameterTable() const override;
+    void ScanReadPanel() override;
+    void ScanPages(long pages, long flags) override;
+    void ScanBatchStart(long flags) override;
+    void ScanPageStart(long flags) override;
+    void ScanForwardTags(long flags) override;
+    void ScanReadDataFirst(MsgPtr& message, long flags) override;
+    void ScanReadData(MsgPtr& message, long flags) override;
+    void ScanPageFinish(long flags) override;
+    void ScanBatchFinish(long flags) override;
+    bool ScanPageLoaded(long flags) override;
+    void ScanCancel(long flags) override;
+    void ScanStop(long flags) override;
+    void HandleBatchSep() override;
+    void ScanPageToAppFinish(int code) override;
+    void SetScanCancel() override;
+    void SetScanStop() override;
+    void CustomFilterPages() override;
+
+    // driver/message_layer.cpp
+    bool IsTwainHost() const; // the host has sent 0x315
+    bool IsNotTwain() const; // the opposite
+    void EnterBarcodeRunZone();
+    void LeaveBarcodeRunZone();
+
+    // driver/life_cycle.cpp
+    virtual std::span<const DeviceListEntry> GetDeviceList() const; // common: empty
+    bool IsLanguageAllowed(long languageId);
+    ModelTable CreateModelTable(); // view for the driver's model
+    long GetModelLong(long id, long whenMissing);
+    std::string GetModelText(long id, const std::string& whenMissing);
+    void NotifyStiDevice();
+    void ReleaseStiDevice();
+    void ReopenStiDevice(); // then NotifyStiDevice
+    void LoadBarcodeLibrary();
+    void FreeBarcodeLibrary(); // after the barcode thread has ended
+    void EndScanAhead(); // joins the scan, drains its last page
+    void StartDriverTimer(long milliseconds, bool pollNow = false);
+    void StopDriverTimer();
+    void PollTestUnitReady(); // the timer's work; drops errors
+    void HelperSetExceptionHandler(); // the four calls into tarnix
+    void HelperRestoreBuffer();
+    void HelperSaveBuffer(); // keeps m_bTwainExecBatchSep
+    bool HelperIsMultiStartChecked(); // true without the library
+
+    // driver/scsi/command_execution.cpp
+    void ExecuteCommand(const SDKCmdC& cdb); // no data phase
+    void ExecuteRead(const SDKCmdC& cdb, Bytes data);
+    void ExecuteReadData(const SDKCmdC& cdb, SDKCmdC& data, long count = 0); // 0: the whole layout
+    void ExecuteWrite(const SDKCmdC& cdb, ConstBytes data);
+    void ExecuteWriteData(const SDKCmdC& cdb, const SDKCmdC& data, long count = 0); // 0: the whole layout
+    void RequestSense(SDKCmdC& sense); // inside the failed command's lock
+
+    // driver/scsi/scanner_facts.cpp
+    int TestUnitReady(); // 0 or the code
+    virtual int TestUnitReadyWait(); // 0 or -4400 after four tries
+    ConstBytes StandardInquiry(); // 400 bytes, the first 36 filled
+    virtual InquiryInfo Inquiry(bool refresh = false); // page F0, cached
+    virtual long GetMaxTransferLength(int hostAdapter); // bytes a command
+    bool IsStiConnection() const;
+    std::optional<ServiceInfo> ReadServiceInfo(); // none: failed; fills m_abServiceData
+    bool SendServiceInfo(const ServiceInfo& info); // counters and lamp times only
+    int ReadDiagnosticErrorCode(); // scanner's code; negative: failed
+    std::string GetHardwareErrorText(long code);
+
+    // driver/scsi/scan_commands.cpp
+    virtual void ModeSelect(); // measurement unit
+    virtual void SetDefaultWindow();
+    virtual void SendInitialSettings(); // ModeSelect, then SetDefaultWindow
+    virtual void SetWindow(bool back, long samples = 0, long bits = 0, long xResolution = 0, long yResolution = 0,
+        long biLevelMode = 0);
+    virtual void DefineScanMode(bool batch, long samples = 0, long bits = 0);
+    virtual void ObjectPosition(int function); // 0 eject, 1 load, 2 position
+    virtual void ScanCommand(bool bothSides, bool front); // SCAN
+    virtual void StopBatch();
+    int ReadImageData(Bytes destination); // 0 or the code; inverts 1-bit data
+    bool GetReadPaperCheck(); // paper lies in the feeder
+    bool ProbeObjectPosition(); // false only for -4401
+
+    // driver/scan/scan_steps.cpp
+    void ScanPageStartProc(long flags);
+    bool ScanPageLoadedProc(long flags);
+    virtual void ScanForwardTagsProc(long flags);
+    void ScanReadDataProc(long flags); // reads or replays one block
+    void PreScanPageStart(long flags);
+    bool ScanPageStartEnd(); // true: the page start ends here
+    bool IsFrontBackSameSetting(); // kept in m_bSidesShareSettings
+
+    // driver/scan/batch.cpp
+    void BuildBatchScanSize(); // once a batch: areas of all windows
+    void CheckElapsedTime(long procCode); // -4401 shortly after a cancel
+    void ResetPageState();
+    void ScanCancelCommon(); // scanner, state and panel after a cancel
+
+    // driver/scan/page_sequence.cpp
+    void PageScan(long procCode); // 1 batch start, 2 paper question, 3 continuation
+    int ScanErrProc(int error); // 1 end, 2 repeat, 3 first half only
+    void SetScanAhead(); // loads a sheet, starts its scan
+
+    // driver/scan/feed_and_read.cpp
+    void InitializeScanner(); // ready, eject; gives up quietly after ten tries
+    void InitializeVariable(); // sides, latches, page buffers, scanner state
+    void FeedPage(bool waitOnPanel = false, bool firstLoad = false);
+    void ScanConditionSetup(); // unit, windows, scan mode
+    void PageProcessingSet(bool bothSides, bool front); // SCAN; marks the sides in process
+    int ReadRound(SDKMsgDataC& data, long wanted, long lineBytes); // 0 goes on; else the ending code
+    virtual TranStatus ReadTransferByteCalc(long budget, const ImageForm& form = {}); // lines and bytes a read
+    virtual long GetByteSync(const ImageForm& form = {}); // bytes a line of one plane
+    bool DataErase(bool onlyIfChanged, bool front, bool back); // true: erased
+    bool IsDataEraseNeeded(); // page settings differ from last time
+    void DataEraseIfChanged();
+    long HandleBatchSepNo(long number); // 0 asks CheckBatchSepRequest
+
+    // driver/scan/scanner_state.cpp
+    void AllReset(unsigned long set, unsigned long clear); // flags of m_ScannerState; sets first
+    void PatchCodeBatchPartitionProc(); // new job here? may throw -4464, -4522
+
+    // driver/windows_and_sides.cpp
+    bool IsFirstScanSide(); // also true for one side
+    void InitializePage(bool bothSides, bool front); // upper and lower offset of the side
+    CPageImageBuffer& GetPageImageBuffer(); // front, unless only the back is complete
+    bool HasMultipleWindows(); // window counts of the tags
+    bool IsMultiWindowMode() const; // window counts of the model
+    bool IsUniformScanSetting(); // one scan setting serves all windows
+    bool IsNoPageDetection(); // no size, spread or direction detection
+    bool IsPageRotationOn();
+    virtual int GetDuplexType() { return 1; } // 4: each side a stream
+    long ImageCountToPageCount(long images, bool bothSides); // sheets, rounded up
+    void CountPage(); // the two page counters, unless re-sampled
+    void IncrementPageCounters();
+    void PutPageProcessingTags(); // ends a side, queues its result tags
+    void LogWindowGeometry(const char* title);
+
+    // driver/paper_size.cpp
+    virtual PaperSizeInfo GetPaperSize(bool asFed = false); // inches
+    PaperPixels GetPaperSizePixels(long resolution = 0, bool asFed = false); // family's body is the same
+    bool GetPaperSizeByName(const std::string& name, Rational& width, Rational& length); // false: table is empty
+    bool FindModelPaperSize(const std::string& name, Rational& width, Rational& length);
+    const char* MapPageSizeAlias(const std::string& name); // null: no aliases
+    virtual void SetPageSizeLimits(RationalLimits& width, RationalLimits& length); // fills both, writes no member
+
+    // driver/scan/scan_field.cpp
+    // Delivered image and scanned area
+    ImageTerritoryInfo ImageTerritory(const PaperPixels& paper, long resolution = 0, bool asFed = false);
+    ImageTerritoryInfo ImageTerritoryPLUS_Margin(const PaperPixels& paper, long marginMm, long resolution = 0,
+        long resolution2 = 0, bool asFed = false); // clipped to the scanner
+    virtual long GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper,
+        const WindowPixels& window, long resolution, bool asFed, long resolution2); // call it first
+    virtual long GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper,
+        const WindowPixels& window, long resolution, bool asFed, long resolution2);
+    void RestoreScanArea(long window); // area back into the inch tags
+    void ApplyDetectedArea(); // rescales it, then RestoreScanArea
+    long GetImageRotation(bool useDetection); // degrees
+    long GetScanOrientation(); // DataOrientation with 2 and 4 exchanged
+    void SetScanOrientation(long code);
+    long MapBackSideOrientation(long code); // DuplexOrientation on the back
+    virtual long GetInquiryWidthPixels(long resolution = 0);
+    long GetMaxWidthPixels(long resolution = 0);
+    long GetMaxLengthPixels(long resolution = 0);
+    Rational GetMaxWidthInches();
+    virtual Rational GetMaxLengthInches();
+    long GetCenteredOffset(long width, long offset, long resolution);
+    void GetScanInfo(ADDONINFO& info); // all fields but font and text
+    bool IsAutoFeedMode(); // ManualFeedEx is 3
+
+    // driver/stop_and_options.cpp
+    void CheckPanelStop(long reason); // panel and scanner keys; -4401, -4526 or ScanStop
+    void MarkCancelPending(long reason);
+    virtual long GetScannerStatus(long request = 0); // PanelStatus bits; common 0
+    long ErrorMessageBox(HWND owner, int code, const char* caption = nullptr, long style = MB_ICONWARNING);
+    bool IsSetupOnlyDialog() const; // for the dialog code
+    long GetTextEnhancedMode(); // setscan.ini, as the next two
+    long GetTextEnhancedBrightness();
+    long GetTextEnhancedContrast();
+    bool IsAutoBrightness();
+    bool IsBrightnessExActive();
+    void MeasureAheadonpagescanByScanPageStart(); // cancels while the driver ends
+    void MeasureAheadonpagescanByScanReadData(); // the same, other log name
+
+    // driver/batch_separation.cpp
+    bool CheckBatchSepRequest(long* panelBits = nullptr); // accepted now? bits in and out
+    bool TwainExecBatchSep(bool duringRead); // -4522 after a flush
+    void BatchSeparationByCaseColorMode(long mode); // a separator page; 100: data only
+
+    // driver/scan/image_data.cpp
+    DataMsgPtr AllocateReadBuffer(); // 1 MiB
+    DataMsgPtr AllocateBlockBuffer(CPageImageBuffer& page); // next whole lines, 64 KiB
+    // Leaves the part to send
+    void WritePageData(DataMsgPtr& data, bool last, bool writeFront, bool writeBack, int splitMode = 0);
+    std::pair<DataMsgPtr, DataMsgPtr> SplitReadData(DataMsgPtr source, long frontBytes, long backBytes, int mode);
+    void SplitColorPlanes(SDKMsgDataC& data, long lines, long lineBytes); // RGB pixels to planes, in place
+    void PageProcessingDone(long code); // 60: blank page dropped; else 0
+    void ClearPageBuffers(bool front, bool back);
+
+    // driver/forward_tags.cpp
+    virtual void SetupImageParameter(FilterParameter& parameter, const ImageForm& form = {}); // describes the page
+    // FilterState words
+    std::pair<unsigned long, unsigned long> GetFilterFlags(bool forForwardTags, bool keepPixelBytes);
+    virtual long GetPagePackingMode() { return 2; }
+
+    // driver/queue_traffic.cpp
+    void PutBuffer(SDKQueueC& queue, MsgPtr message); // m_qScan: -4526 once the filter thread died
+    MsgPtr GetBuffer(SDKQueueC& queue); // waits without end
+    void PutThreadMessage(MsgPtr message); // behind the page's data, from either worker
+    void GetEndorserString(FilterParameter* page = nullptr); // once a page; null: into m_qScan
+
+    // driver/FilterProcess/filter_thread.cpp
+    void ThreadProcessInitialize(FilterParameter& parameter); // empties record and m_qExtInfo
+    bool DeleteMessage(MsgPtr& message); // true: wrapper gone, content in m_qExtInfo
+    bool HandleFilterMessage(SDKMsgC& message, FilterParameter& parameter); // true: stored, drop it
+    bool ApplyForwardTag(SDKMsgTagLongC& message, FilterParameter& parameter); // true: stored, drop it
+    void ApplyForwardRational(const SDKMsgTagRatC& message, FilterParameter& parameter); // stored and passed on
+    void SendImageParameter(const FilterParameter& parameter); // description tags into m_qExtra
+    void SendImageData1M(ImagePtr image, const FilterParameter& parameter); // null: nothing
+    void PutExtraQueueFromExtInfoQueue();
+    void FlushExtInfoQueue();
+    static bool IsProcessThisPageMessage(const SDKMsgC& message);
+    static bool IsWindowStartMessage(const SDKMsgC& message);
+    static bool IsDataMessage(const SDKMsgC& message);
+    static bool IsWindowDoneMessage(const SDKMsgC& message);
+    static bool IsNextPageMessage(const SDKMsgC& message);
+    static bool IsEndMessage(const SDKMsgC& message); // error other than -4464, or scan done
+
+    // driver/FilterProcess/pipeline.cpp
+    void BeginFilterProcess(FilterParameter& parameter); // opens this thread's filter context
+    void EndFilterProcess();
+    ImagePtr PreFilterBlock(ImagePtr image, FilterParameter& parameter); // polarity, 12-bit samples
+    ImagePtr BlockFilterProcess(ImagePtr block, FilterParameter& parameter);
+    // -4500 when a step fails
+    ImagePtr PageFilterProcess(ImagePtr page, FilterParameter& parameter, CFilterParams* requests = nullptr);
+    ImagePtr FLTFinish(ImagePtr image, FilterParameter& parameter, long flags); // final width, packed lines
+    ImagePtr CreateImageInfoFromMessage(const SDKMsgDataC& data, const FilterParameter& parameter); // null without data
+    ImagePtr CreateImageInfoFromBuffer(CLargeBuffer& page, const FilterParameter& parameter);
+
+    // driver/FilterProcess/page_steps.cpp
+    ImagePtr FLT12BitTo16BitB(ImagePtr image, FilterParameter& parameter);
+    ImagePtr FLTRowWindow(ImagePtr image, FilterParameter& parameter, long flags); // cuts the page out
+
+    // driver/scan/prescan_and_blank_skip.cpp
+    void PreScanFunction(long procCode); // panel prescan, when TagPreScan is on
+    void PrepareBlankSkip(long procCode); // feeds when blank skip is off
+
+    // driver/scan/re_sampling.cpp
+    bool IsReSamplingOn(CFilterParams* requests); // judges once a page
+    bool NeedsImageAnalysis();
+    void CreateFilterParams(); // the same decision for the next page
+    HEAVYIMAGEINFO GetHeavistImageMulti(); // all windows merged
+    virtual HEAVYIMAGEINFO MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second);
+    void DumpHeavyImageInfo(const HEAVYIMAGEINFO& info); // log
+    bool GetReSamplingAutoSizeOnly(long window = 0); // 0: the current one
+    virtual bool IsImageAnalysable() { return false; } // the normal image will do
+    virtual bool IsImageAutoSize() { return false; }
+    virtual bool IsImageBlankSkip() { return false; }
+
+    // driver/scan/size_detection.cpp
+    void MirrorDetectedArea(); // a size found on one side
+
+    // driver/scan/page_notices.cpp
+    bool ReScanNotice(CFilterParams* requests, long code, bool prescan = false); // false: nothing to analyse
+
+    // driver/scan_panel.cpp
+    bool CreateScanPanel(long state); // true: a panel exists
+    bool DestroyScanPanel();
+    long ShowScanPanel(long showCommand, bool place);
+    void SendSettingsToPanel(long tagId, long flags = 23); // 0: all tags
+    void PutSettingToNextPage();
+    void SyncTagValueSets(SDKTagBaseC& tag); // live values and scan copy alike
+    virtual long WaitOnPanel(long interval); // PanelStatus bits
+    virtual long PollPaperFeed() = 0; // PanelStatus bits, every interval
+    virtual long PollPanel() = 0; // answer to the panel library
+
+    // driver/scsi/panel_commands.cpp
+    virtual PanelReadRecord GetReadPanel(); // sets the key flags
+    virtual OperationPanelRecord ReadOperationPanel() { return {}; } // hold m_csPanelValue until sent
+    virtual void SendOperationPanel(const OperationPanelRecord&) {}
+    long ExchangePanelValue(long startLed); // answers the value before
+    virtual long SetScanModeFlags(long /*value*/, bool /*query*/) { return 0; } // MF bit of the scan mode
+    void SendPanelSetting(long item, long value, long counter = 0); // counter only for item 0x1000000
+    void SetLockKey(long keys);
+    void SetUnlockKey(long keys); // tries twice
+    long GetStartButtonColor(); // 0 none, 1 idle, 2 waiting
+    void SetStartButtonColor(long colour);
+
+    // driver/scsi/imprinter.cpp
+    void LoadEndorserCounters(); // registry to scanner; not during a scan
+    void SaveEndorserCounters(); // scanner to registry
+    virtual void DefineImprinter(long /*counter1*/, long /*counter2*/) {} // -4501: text cannot be printed
+    virtual std::string GetImprinterFormat() { return {}; } // text in the scanner
+    std::string ReadImprinterData(); // text last printed
+    bool GetEndorserCounterDigits(int& count, long& counter1, long& counter2); // preload both; values, not digits
+    int SetEndorserCounters(long counter1, long counter2); // 0 or the code
+    Choice GetEndorserOrientationChoice();
+    Choice GetEndorserTimingChoice();
+    virtual Choice GetEndorserIncReasonChoice(long defaultValue);
+    virtual Choice GetEndorserResetReasonChoice(long defaultValue);
+    Choice GetPatchOrientationChoice();
+
+    // driver/tagdefs/driver_tags.cpp
+    template<class Value> void SetAllWindows(MemberTag<Value>& tag, int index, const Value& value, WindowSide side);
+    long GetOnSide(MemberTag<long>& tag, int index, WindowSide side); // what a front or back view reads
+    int GetFrontWindowIndex(SDKTagBaseC& tag); // 0: no value for each window
+    int GetBackWindowIndex(SDKTagBaseC& tag);
+    std::string GetTagName(long id); // empty: unknown
+    void SwapWindows(long first, long second); // 0x130
+    void SpreadBrightnessToWindows(); // when a preference or dialog is saved
+    void StoreFrontWindowBrightness(); // when a preference is loaded
+
+    // driver/gamma_and_shading.cpp
+    int SendGammaData(int tagId); // 0 or the code
+
+    // Bodies that nothing calls
+    void MeasureAheadonpagescanByEndDriver();
+    void ExecuteRawCommand(ConstBytes cdb);
+    void ExecuteRawRead(ConstBytes cdb, Bytes data);
+    void ExecuteRawWrite(ConstBytes cdb, ConstBytes data);
+    void ExecuteReadToBuffer(const SDKCmdC& cdb, SDKMsgDataC& data, long count = 0);
+    int ReadImageBuffer(SDKMsgDataC& data, long length);
+    int ReadGammaData(int tagId);
+    virtual void AmountOfMargin();
+    void ConvertSampleData(SDKMsgDataC& data);
+    void CropBufferLines(SDKMsgDataC& data, const TranStatus& status);
+    int CopyImageRect(long stride, long lines, long x, long y, long width, long count, ConstBytes source,
+        Bytes destination); // 0 copied, 1 refused
+    void WriteImageData(CPageImageBuffer& page);
+    void ProcessPendingBatchSep();
+    void SendImageData8K(ImagePtr image);
+    void SendImageData64K(const SDKMsgDataC& data);
+    static bool IsJobSepDetectedMessage(const SDKMsgC& message);
+    virtual std::vector<unsigned char> ShadingRead(int type, Rational resolution); // empty: failed
+    virtual std::vector<unsigned char> ShadingReadEx(int type, Rational resolution);
+};

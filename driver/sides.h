@@ -1,0 +1,25 @@
+// One value for the front of a sheet and one for its back
+#pragma once
+
+template<class T> struct Sides {
+    T front{}, back{};
+    T& of(bool isFront) { return isFront ? front : back; }
+    const T& of(bool isFront) const { return isFront ? front : back; }
+};
+
+struct FrontBackFlags {
+    bool front = false, back = false;
+    void Clear() { front = back = false; }
+    void SetBoth() { front = back = true; }
+    void SetFront() { front = true; }
+    void SetBack() { back = true; }
+    void SetFrontOnly() { front = true, back = false; }
+    void SetBackOnly() { front = false, back = true; }
+    void ClearFront() { front = false; }
+    void ClearBack() { back = false; }
+    bool IsFront() const { return front; }
+    bool IsBack() const { return back; }
+    bool IsAny() const { return front || back; }
+    bool IsNone() const { return !IsAny(); }
+    bool IsBoth() const { return front && back; }
+};

@@ -1,0 +1,17 @@
+// Noise, edges, exposure and text enhancement, in the order of the registry
+#pragma once
+#include "driver/tagdefs/member_tag.h"
+
+class TextEnhanceBrightnessC : public LongTag {
+public:
+    using LongTag::LongTag, LongTag::operator=;
+};
+
+struct FilterTags {
+    explicit FilterTags(Driver& driver);
+    LongTag TagGomiErase, TagNotchErase, MedianFilter, Deskew, DeskewCompatible, CropDetect, CropMethod;
+    LongTag EdgeEmphasis, EdgeEmphasisIntensity, EdgeEmphasisEx, AEAdjustment, BrightnessEx, FilterTextEnhanced;
+    LongTag FilterTextEnhancedMode, FilterEnhancedColor, FilterEnhancedColorInternal, FilterIncreaseThinLine;
+    TextEnhanceBrightnessC TextEnhanceBrightness;
+    LongTag FilterAsc, FilterAscBrightness;
+};

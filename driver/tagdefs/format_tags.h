@@ -1,0 +1,11 @@
+// The form of the image data, in the order of the registry
+#pragma once
+#include "driver/tagdefs/member_tag.h"
+
+struct FormatTags {
+    explicit FormatTags(Driver& driver);
+    LongTag Mode, SamplesPerPixel, BitsPerSample, PhotoMetric, ScanBitsPerPixel, ModeLimit, Compression;
+    LongTag Group3Options, KFactor, PlanarConfiguration, FillOrder;
+    TextTag Dither;
+    LongTag ColorReductMethod, ColorMap;
+};

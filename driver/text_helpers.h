@@ -1,0 +1,9 @@
+// Small helpers for texts that the user typed
+#pragma once
+#include <string>
+
+bool ToLocaleDecimal(std::string& text);   // false: unchanged
+bool FromLocaleDecimal(std::string& text);
+void TrimLeftSpaces(std::string& text);
+void TrimRightSpaces(std::string& text);
+bool FileExists(const std::string& path);

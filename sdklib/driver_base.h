@@ -1,0 +1,148 @@
+// The framework's side of a driver: messages, settings, and the steps of a scan that a driver fills in
+#pragma once
+#include "sdklib/cached_tags.h"
+#include "sdklib/device_base.h"
+#include "sdklib/framework_state.h"
+#include "sdklib/model_capabilities.h"
+#include "sdklib/model_table.h"
+#include "sdklib/scan_session.h"
+#include "sdklib/tags/profile_access.h"
+#include <string_view>
+#include <utility>
+
+class SDKTagBaseC;
+
+struct AxisLimits { long minimum = 0, maximum = 0, step = 0, alignment = 0; };
+
+class SDKDriverBaseC : public FrameworkState, public CachedTags, public ModelCapabilities, public ScanSession {
+public:
+    SDKDriverBaseC();
+    SDKDriverBaseC(const SDKDriverBaseC&) = delete;
+    virtual ~SDKDriverBaseC(); // ends and joins the scan session
+    virtual SDKDeviceBaseC& GetDevice(); // framework: a connection without scanner
+    void RegisterTag(SDKTagBaseC& tag); // every member tag while it is built
+    SDKTagBaseC& FindTag(int id); // -4502 when missing
+    SDKTagBaseC* FindTagNE(int id); // null when missing
+    SDKTagBaseC& FindTagByName(std::string_view name); // any letter case; -4502 when missing
+    SDKTagBaseC* FindTagByNameNE(std::string_view name);
+    bool IsScanThread() const; // this thread reads the scan copies
+    bool IsImageKind(int kind); // 0 bi-level, 1 grey, 2 colour
+    int GetImageKind(); // reads the stored PhotoMetric
+    int GetRotationStep(); // 1 none, 2 to 4 quarter turns
+    void UpdateControls(bool reason); // refreshes all open dialog controls
+    void ResetDialogTags(HWND dialog);
+    bool TestDialogFlag1() const; // bi-level only
+    bool TestDialogFlag10() const; // standard formats only
+    bool TestModeLimitOrDialogFlag40() const; // free mode list
+
+    // sdklib/message_dispatch.cpp
+    // Answers the packed result
+    virtual long HandleMessage(InstanceRecord* record, long message, long parameter1, long parameter2);
+
+    // sdklib/tag_messages.cpp
+    long TagGetLong(int id, int index = 0); // -4502 when missing; id 0 enumerates
+    long TagGetLongNE(int id, int index, long whenMissing);
+    void TagSetLong(int id, int index, long value); // does nothing when missing
+    void TagSetAscii(int id, const std::string& text);
+    void TagSetDefault(int id); // 0: every tag
+    void TagSaveValue(int id); // 0: every tag, here and below
+    void TagRestoreValue(int id);
+    void TagFlushValue(int id);
+    // Empty: the driver's own section, setscan.ini
+    void SaveTagsToIni(const std::string& section, const std::string& file);
+    void RestoreTagsFromIni(const std::string& section, const std::string& file);
+    virtual void TagSaveFileEx(WriteProfileProc write, const char* file);
+    virtual void TagRestoreFileEx(ReadProfileProc read, const char* file);
+    void ApplyTagMessage(MsgPtr message, bool passOn); // queued long, rational or text tag
+
+    // sdklib/life_cycle.cpp
+    virtual void NewDriver(); // 0x510
+    virtual void StartDriver(); // 0x520
+    virtual void EndDriver(); // 0x530
+    void DriverPerms(const std::string& model, long permissions); // 0x104
+    bool IsDeviceAccepted(const std::string& inquiryTemplate); // true
+
+    // sdklib/model_capabilities.cpp
+    virtual std::span<const ModelTableEntry> GetModelParameterTable() const = 0;
+    void GetModelCapabilities(); // fills ModelCapabilities
+    void BuildPaperSizeTable(); // also size limits, for m_nModelStringId
+    bool CanRotatePageSize(); // the page fits sideways
+    std::pair<Rational, Rational> GetAxisRange(int axis); // smallest and largest, inches; 1 horizontal, 0 vertical
+    AxisLimits GetAxisLimits(int axis); // {minimum, maximum, step, alignment} in pixels
+    long GetAlignedAxisPixels(int axis, bool extent); // false: position, true: size
+    long GetRotatedAxisPixels(int axis, bool extent); // the same after rotation
+
+    // sdklib/pipe_levels.cpp
+    void SetNext(const ModuleRecord* next); // 0x110; null detaches
+    ModuleRecord GetNext() const; // 0x112
+    long NewLevel(InstanceRecord& record, long message, long parameter1, ModuleRecord& out); // 0x511 to 0x513
+    long EndLevel(InstanceRecord& record, long message, long parameter1, long parameter2); // 0x531 to 0x533
+    long NewData(InstanceRecord& record, long message, long parameter1, long parameter2); // 0x600
+    std::string GetString(long code); // text of an error code, translated
+    std::string GetModuleBaseName() const; // TQ7730X: the driver's ini section
+    std::string GetScannerKeyName(); // base name, hyphen, ScannerID
+
+    // sdklib/page_start.cpp
+    long PageLoaded(long question); // 0x604: 0 unknown, 1 none, 2 page
+    void StartPage(bool start); // 0x522 true; false from PageLoaded
+    void CopyTagsForScan();
+    void FreeTagScanCopies(); // called at the scan thread's end
+    virtual void ScanReadPanel() {} // before each start
+
+    // sdklib/page_loop.cpp
+    virtual void ScanPages(long pages, long flags); // scan thread's body; -1 all
+    virtual void ScanBatchStart(long /*flags*/) {}
+    virtual void ScanPageStart(long /*flags*/) {} // -4401: feeder empty
+    virtual void ScanForwardTags(long flags);
+    virtual void ScanReadDataFirst(MsgPtr& /*message*/, long /*flags*/) {}
+    virtual void ScanReadData(MsgPtr& /*message*/, long /*flags*/) {} // ends with -4522 or -4464
+    virtual void ScanPageFinish(long /*flags*/) {}
+    virtual void ScanBatchFinish(long /*flags*/) {}
+    virtual bool ScanPageLoaded(long /*flags*/) { return true; } // or throws -4401
+    virtual void ScanCancel(long /*flags*/) {} // driver: always throws -4526
+    virtual void ScanStop(long /*flags*/) {}
+    virtual void HandleBatchSep(); // acts on m_nDetectJobSep
+
+    // sdklib/data_delivery.cpp
+    void Forward(); // 0x603
+    long PutData(Bytes buffer); // 0x602: bytes written; -4522 at the end
+    virtual void ScanPageToAppFinish(int /*code*/) {} // window left for the host
+    virtual void SetScanCancel();
+    virtual void SetScanStop();
+    long ScanAheadClear(); // 0x606: windows that the drain before dropped
+    void ScanAheadClearInternal(); // cancels, empties, joins; state is ScanIdle
+    void ResetWindowSelection(); // Window = 0
+    void ResetScanArea(); // defaults of the four inch tags
+
+    // sdklib/filter_stages.cpp
+    std::string GetFilterChain(); // empty: no chain
+    void FilterPages(); // the ISIS chain's thread
+    virtual void CustomFilterPages(); // the driver's filter thread
+    void PostFilterPages();
+
+    // sdklib/gamma_files.cpp
+    int GammaFileDialog(SDKTagBaseC& table, SDKTagBaseC* count, HWND owner); // 0, or -4526 when cancelled
+    int DitherFileDialog(SDKTagBaseC& pattern, SDKTagBaseC* height, SDKTagBaseC* width, HWND owner);
+    int ReadGammaFile(int id, HWND owner); // 0x609
+    int ReadDitherFile(int id, HWND owner); // 0x60A
+    long SendGamma(int id); // 0x607: finds the tag, answers 0
+    long SendDither(int id); // 0x608
+    std::string GetCounterTags(); // 0x656
+    void SetCounterTags(const std::string& text); // 0x657
+
+    // sdklib/controls/dialogs.cpp
+    long DoModalDialog(HWND parent, const std::string& name, long flags = 0); // -4526: cancelled
+    void DoModelessDialog(HWND parent, const std::string& name, long flags = 0);
+    long SetDialog(HWND parent, long flags); // 0x120
+    void MoreDialog(HWND parent); // 0x123
+    void AreaDialog(HWND parent, long flags); // 0x124
+    long ExtendedDialog(HWND parent, long flags); // 0x125
+    long WiaDialog(HWND parent, long flags); // 0x129
+    void AboutDialog(HWND parent); // 0x121
+    long ConfigureDialog(HWND parent); // 0x122
+    void CallDialogExitCancel(const std::string& name);
+
+    // Bodies that nothing calls
+    long SimulateScanEvent();
+    void QueueBatchSeparation();
+};

@@ -1,0 +1,35 @@
+// What the framework keeps of one driver instance
+#pragma once
+#include "platform/windows.h"
+#include "sdklib/module_record.h"
+#include "sdklib/thresholder.h"
+#include <atomic>
+#include <string>
+#include <vector>
+
+class SDKTagBaseC;
+struct TagRegistryEntry { SDKTagBaseC* tag; int id; };
+
+struct FrameworkState {
+    std::vector<TagRegistryEntry> m_Tags;
+    long m_nIsisTags = 0;
+    long m_nModelStringId = -1;
+    bool m_bDeviceInitialized = false;
+    std::atomic<bool> m_bDriverStarted = false;
+    bool m_bInitializingTags = false;
+    std::atomic<bool> m_bIgnoreDisabled = false;
+    SDKThresholderC m_Thresholder;
+    InstanceRecord* m_lpInstance = nullptr;
+    ModuleRecord m_aNextModule[4]{};
+    long m_nLevel = 0;
+    unsigned short m_wLastSetError = 0;
+    std::atomic<unsigned long> m_dwLastActivityTick = 0, m_dwMessageTick = 0;
+    long m_lpfnPaint = 0, m_lPaintData = 0;
+    long m_aKeptCounters[4]{}; // tags 1763, 1770 to 1772
+    std::string m_szModuleName; // capitals
+    long m_nLocaleNesting = 0;
+    HWND m_hDialog = nullptr;
+    unsigned long m_dwDialogFlags = 0;
+    bool m_bInDialog = false;
+    bool m_bUpdatingControls = false;
+};

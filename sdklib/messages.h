@@ -1,0 +1,90 @@
+// The messages between scan thread, filter threads and host thread. A message owns what it carries.
+#pragma once
+#include "KorClassLib/bytes.h"
+#include "KorClassLib/rational.h"
+#include <memory>
+#include <string>
+
+enum SDKMsgType : int {
+    SDK_MSG_WINDOW_START, SDK_MSG_WINDOW_DONE, SDK_MSG_TAG_LONG, SDK_MSG_DATA, SDK_MSG_ERROR,
+    SDK_MSG_SCAN_DONE, SDK_MSG_TAG_ASCII, SDK_MSG_TAG_RAT, SDK_MSG_BARDATAREADY, SDK_MSG_NEXTPAGE
+};
+const char* GetMsgTypeName(int type);
+
+class SDKMsgC {
+public:
+    SDKMsgC() = default;
+    SDKMsgC(const SDKMsgC&) = delete;
+    virtual ~SDKMsgC() = default;
+    virtual int GetMsgType() const = 0;
+};
+using MsgPtr = std::unique_ptr<SDKMsgC>;
+
+template<SDKMsgType Type> class SDKPlainMsgC : public SDKMsgC {
+public:
+    int GetMsgType() const override { return Type; }
+};
+using SDKMsgWindowDoneC = SDKPlainMsgC<SDK_MSG_WINDOW_DONE>;
+using SDKMsgScanDoneC = SDKPlainMsgC<SDK_MSG_SCAN_DONE>;
+using SDKMsgBardataReadyC = SDKPlainMsgC<SDK_MSG_BARDATAREADY>;
+using SDKMsgNextPageC = SDKPlainMsgC<SDK_MSG_NEXTPAGE>;
+
+class SDKMsgWindowStartC : public SDKPlainMsgC<SDK_MSG_WINDOW_START> {
+public:
+    explicit SDKMsgWindowStartC(long started = 1) : m_lStarted(started) {}
+    const long m_lStarted;
+};
+
+class SDKMsgErrorC : public SDKPlainMsgC<SDK_MSG_ERROR> {
+public:
+    explicit SDKMsgErrorC(int code, unsigned long tick = 0, bool simulated = false)
+        : m_nCode(code), m_dwTick(tick), m_bSimulated(simulated) {}
+    const int m_nCode;
+    const unsigned long m_dwTick;
+    const bool m_bSimulated;
+};
+
+class SDKMsgTagBaseC : public SDKMsgC {
+public:
+    explicit SDKMsgTagBaseC(int id) : m_wTagId(static_cast<unsigned short>(id)) {}
+    const unsigned short m_wTagId;
+};
+
+class SDKMsgTagLongC : public SDKMsgTagBaseC {
+public:
+    SDKMsgTagLongC(int id, long value) : SDKMsgTagBaseC(id), m_lValue(value) {}
+    int GetMsgType() const override { return SDK_MSG_TAG_LONG; }
+    long m_lValue;
+};
+
+class SDKMsgTagRatC : public SDKMsgTagBaseC {
+public:
+    SDKMsgTagRatC(int id, const Rational& value) : SDKMsgTagBaseC(id), m_Value(value) {}
+    int GetMsgType() const override { return SDK_MSG_TAG_RAT; }
+    const Rational m_Value;
+};
+
+class SDKMsgTagAsciiC : public SDKMsgTagBaseC {
+public:
+    SDKMsgTagAsciiC(int id, std::string text) : SDKMsgTagBaseC(id), m_Text(std::move(text)) {}
+    int GetMsgType() const override { return SDK_MSG_TAG_ASCII; }
+    const std::string m_Text;
+};
+
+// Image bytes. The producer lowers the size to what it put in.
+class SDKMsgDataC : public SDKPlainMsgC<SDK_MSG_DATA> {
+public:
+    explicit SDKMsgDataC(size_t capacity, long plane = 0); // the bytes are not cleared
+    Bytes GetData() { return {m_Bytes.get() + m_Offset, m_Size}; }
+    ConstBytes GetData() const { return {m_Bytes.get() + m_Offset, m_Size}; }
+    size_t GetSize() const { return m_Size; }
+    size_t GetCapacity() const { return m_Capacity; }
+    void SetSize(size_t size); // -4501 above the capacity
+    void Skip(size_t bytes);   // drops bytes at the front
+    long GetPlane() const { return m_lPlane; }
+private:
+    std::unique_ptr<unsigned char[]> m_Bytes;
+    size_t m_Capacity, m_Size, m_Offset = 0;
+    const long m_lPlane;
+};
+using DataMsgPtr = std::unique_ptr<SDKMsgDataC>;

@@ -1,0 +1,23 @@
+// The parameters of each scanner model: numbers and texts in one table, a group a model
+#pragma once
+#include <span>
+#include <string>
+
+struct ModelTableEntry {
+    enum : long { Group = -1, Removed = -2, End = 0 };
+    long id;          // a marker above, or a parameter number
+    long value = 0;
+    const char* text = nullptr;
+};
+
+// What one model says. Key: the string id of its name.
+class ModelTable {
+public:
+    ModelTable(std::span<const ModelTableEntry> entries, long model) : m_Entries(entries), m_lModel(model) {}
+    long GetLong(long id, long whenMissing) const;
+    std::string GetText(long id, const std::string& whenMissing) const;
+private:
+    const ModelTableEntry* Find(long id, bool text) const;
+    std::span<const ModelTableEntry> m_Entries;
+    long m_lModel;
+};
