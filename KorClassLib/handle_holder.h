@@ -6,8 +6,7 @@
 class CHandleHolder {
 public:
     explicit CHandleHolder(HANDLE handle = INVALID_HANDLE_VALUE) : m_hHandle(handle) {}
-    CHandleHolder(CHandleHolder&& other) noexcept
-        : m_hHandle(std::exchange(other.m_hHandle, INVALID_HANDLE_VALUE)) {}
+    CHandleHolder(CHandleHolder&& other) noexcept : m_hHandle(std::exchange(other.m_hHandle, INVALID_HANDLE_VALUE)) {}
     CHandleHolder& operator=(CHandleHolder&& other) noexcept {
         std::swap(m_hHandle, other.m_hHandle);
         return *this;

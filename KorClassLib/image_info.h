@@ -2,6 +2,7 @@
 // or only looks at. An image belongs to one thread at a time.
 #pragma once
 #include <memory>
+#include <source_location>
 
 struct IMAGEINFO {
     unsigned long dwHeaderSize = sizeof(IMAGEINFO);
@@ -10,9 +11,9 @@ struct IMAGEINFO {
     long lWidth = 0, lHeight = 0;
     long lSync = 0; // bytes a line, of one plane when there are planes
     unsigned long dwBufferSize = 0;
-    long lBps = 0;       // bits a sample: 1, 8 or 16
-    long lSpp = 0;       // samples a pixel: 1 or 3
-    long lRGBOrder = 0;  // 1: each line holds its red, its green and its blue samples; else pixel by pixel
+    long lBps = 0;      // bits a sample: 1, 8 or 16
+    long lSpp = 0;      // samples a pixel: 1 or 3
+    long lRGBOrder = 0; // 1: each line holds its red, its green and its blue samples; else pixel by pixel
     long lXResolution = 0, lYResolution = 0;
 };
 static_assert(sizeof(IMAGEINFO) == 52);
@@ -43,8 +44,8 @@ public:
                                  PixelMemory pixels, unsigned long size); // takes the pixels over
     static CImageInfo OnHeader(IMAGEINFO& header);                        // works in the caller's header
     static CImageInfo View(const CImageInfo& image);                      // a header of its own, the same pixels
-    static CImageInfo CopyData(const IMAGEINFO& header);                  // copies the pixels, not origin and resolution
-    ImagePtr CloneFormat() const;                                         // same form, resolution and polarity, all 0
+    static CImageInfo CopyData(const IMAGEINFO& header); // copies the pixels, not origin and resolution
+    ImagePtr CloneFormat() const;                        // same form, resolution and polarity, all 0
     ImagePtr Clone() const;
 
     CImageInfo(CImageInfo&& other) noexcept { *this = std::move(other); }
@@ -83,7 +84,7 @@ public:
     long SetBps(long bps);       // and sync and size
     void SetSize(unsigned long size) { m_pHeader->dwBufferSize = size; }
     void SetRGBOrder(long order) { m_pHeader->lRGBOrder = order; }
-    void SetResolution(long x, long y); // y 0: stays
+    void SetResolution(long x, long y);                      // y 0: stays
     void SetWindow(long x, long y, long width, long height); // only a view moves its start
     void CropCenter(double ratio);                           // the centred part of a view
 
@@ -91,8 +92,8 @@ public:
     void PackLines(long x = 0);                  // no padding
     void AlignLines(long alignment, long x = 0); // lines of a multiple of so many bytes; throws -4500
     void DeleteLines(long first, long count);
-    void FlipVertical();
-    bool Mirror(); // left to right; false: not for this format
+    void FlipVertical(); // a view gets pixels of its own first
+    bool Mirror();       // left to right; false: not for this format
 
     // Pixels
     void Invert();
@@ -133,12 +134,16 @@ private:
     long GetBitsPerStep() const { return IsPlanar() ? GetBps() : GetBitsPerPixel(); } // to the next pixel of a line
     bool IsInside(long x, long y) const { return x >= 0 && x < GetWidth() && y >= 0 && y < GetHeight(); }
     ImageArea Clip(const ImageArea& area) const;
+    void TakePixels(CImageInfo& other);
+    void FillRun(const ImageArea& run, unsigned long value);
 
     IMAGEINFO m_OwnHeader;
     IMAGEINFO* m_pHeader = &m_OwnHeader;
     PixelMemory m_Pixels; // empty: the pixels belong to somebody else
     bool m_bWhiteIsZero = false;
 };
+
+void ShowNoCodeHere(std::source_location where = std::source_location::current()); // a format without code
 
 // Even samples of each line first, then the odd ones: how two-channel sensors deliver their lines apart
 void SplitLines16(unsigned short* destination, const unsigned short* source, long samples, long lines);

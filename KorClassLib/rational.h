@@ -31,8 +31,12 @@ struct Rational : RationalPair {
 };
 static_assert(sizeof(Rational) == 8 && std::is_trivially_copyable_v<Rational> && std::is_standard_layout_v<Rational>);
 
-constexpr Rational operator*(const Rational& a, const Rational& b) { return {1LL * a.num * b.num, 1LL * a.den * b.den}; }
-constexpr Rational operator/(const Rational& a, const Rational& b) { return {1LL * a.num * b.den, 1LL * a.den * b.num}; }
+constexpr Rational operator*(const Rational& a, const Rational& b) {
+    return {1LL * a.num * b.num, 1LL * a.den * b.den};
+}
+constexpr Rational operator/(const Rational& a, const Rational& b) {
+    return {1LL * a.num * b.den, 1LL * a.den * b.num};
+}
 constexpr Rational operator+(const Rational& a, const Rational& b) {
     return {1LL * a.num * b.den + 1LL * a.den * b.num, 1LL * a.den * b.den};
 }

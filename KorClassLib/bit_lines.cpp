@@ -1,0 +1,133 @@
+#include "KorClassLib/bit_lines.h"
+#include "KorClassLib/byte_helpers.h"
+#include <algorithm>
+#include <bit>
+#include <cstdint>
+#include <cstring>
+
+namespace {
+// Calls change(byte, mask) for every byte that holds bits of the run.
+template <class Change> void ForEachByte(unsigned char* line, long first, long count, Change change) {
+    if (!line || count <= 0) return;
+    unsigned char* byte = line + first / 8;
+    unsigned char* const last = line + (first + count - 1) / 8;
+    int mask = 0xFF >> first % 8;
+    for (; byte < last; ++byte, mask = 0xFF) change(*byte, mask);
+    change(*byte, mask & 0xFF00 >> ((first + count - 1) % 8 + 1));
+}
+
+template <class Combine>
+void CombineBytes(unsigned char* target, const unsigned char* source, long count, Combine combine) {
+    if (target && source && count > 0) std::transform(target, target + count, source, target, combine);
+}
+} // namespace
+
+void SetBitColumn(unsigned char* line, long x, long stride, long count) {
+    for (line += x / 8; count > 0; --count, line += stride) *line |= 0x80 >> x % 8;
+}
+
+void ClearBitColumn(unsigned char* line, long x, long stride, long count) {
+    for (line += x / 8; count > 0; --count, line += stride) *line &= ~(0x80 >> x % 8);
+}
+
+void SetBitRun(unsigned char* line, long first, long count) {
+    ForEachByte(line, first, count, [](unsigned char& byte, int mask) { byte |= mask; });
+}
+
+void ClearBitRun(unsigned char* line, long first, long count) {
+    ForEachByte(line, first, count, [](unsigned char& byte, int mask) { byte &= ~mask; });
+}
+
+void CopyBitsAt(unsigned char* target, long targetBit, const unsigned char* source, long sourceBit, long count) {
+    if (!target || !source || count <= 0) return;
+    if (targetBit % 8 == 0 && sourceBit % 8 == 0) {
+        std::memmove(target + targetBit / 8, source + sourceBit / 8, count / 8);
+        targetBit += count / 8 * 8;
+        sourceBit += count / 8 * 8;
+        count %= 8;
+    }
+    for (; count > 0; --count, ++targetBit, ++sourceBit) {
+        const int bit = source[sourceBit / 8] << sourceBit % 8 & 0x80, mask = 0x80 >> targetBit % 8;
+        unsigned char& byte = target[targetBit / 8];
+        byte = (byte & ~mask) | bit >> targetBit % 8;
+    }
+}
+
+void ShiftBytes(unsigned char* bytes, long shift, long count) {
+    if (!bytes || count <= 0) return;
+    const long free = std::min(std::abs(shift), count), kept = count - free;
+    if (shift > 0)
+        std::memmove(bytes + free, bytes, kept);
+    else
+        std::memmove(bytes, bytes + free, kept);
+    std::memset(shift > 0 ? bytes : bytes + kept, 0, free);
+}
+
+void ShiftBits(unsigned char* bytes, long shift, long count) {
+    if (!bytes || count <= 0) return;
+    if (std::abs(shift) >= 8) ShiftBytes(bytes, shift / 8, count);
+    const int bits = static_cast<int>(std::abs(shift) % 8);
+    if (bits == 0) return;
+    if (shift < 0) {
+        for (long i = 0; i + 1 < count; ++i) bytes[i] = bytes[i] << bits | bytes[i + 1] >> (8 - bits);
+        bytes[count - 1] <<= bits;
+    } else {
+        for (long i = count - 1; i > 0; --i) bytes[i] = bytes[i] >> bits | bytes[i - 1] << (8 - bits);
+        bytes[0] >>= bits;
+    }
+}
+
+void MoveLineBytes(unsigned char* lines, long offset, long lineBytes, long count) {
+    if (!lines || offset <= 0 || offset >= lineBytes) return;
+    for (; count > 0; --count, lines += lineBytes) std::memmove(lines, lines + offset, lineBytes - offset);
+}
+
+void ShiftLineBits(unsigned char* lines, long bits, long lineBytes, long count) {
+    MoveLineBytes(lines, bits / 8, lineBytes, count);
+    for (; count > 0; --count, lines += lineBytes) ShiftBits(lines, -(bits % 8), lineBytes);
+}
+
+void ReverseBits(unsigned char* bytes, long count) {
+    const auto reverse = [](auto value) {
+        value = (value >> 1 & 0x55555555u) | (value & 0x55555555u) << 1;
+        value = (value >> 2 & 0x33333333u) | (value & 0x33333333u) << 2;
+        return (value >> 4 & 0x0F0F0F0Fu) | (value & 0x0F0F0F0Fu) << 4;
+    };
+    for (; count >= 4; count -= 4, bytes += 4) {
+        uint32_t word;
+        std::memcpy(&word, bytes, sizeof word);
+        word = reverse(word);
+        std::memcpy(bytes, &word, sizeof word);
+    }
+    for (; count > 0; --count, ++bytes) *bytes = static_cast<unsigned char>(reverse(uint32_t{*bytes}));
+}
+
+void MirrorBitBlocks(unsigned char* bytes, long total, long blockSize) {
+    ReverseBlocks(bytes, total, blockSize);
+    ReverseBits(bytes, total);
+}
+
+void AndBytes(unsigned char* target, const unsigned char* source, long count) {
+    CombineBytes(target, source, count, [](int a, int b) { return a & b; });
+}
+
+void OrBytes(unsigned char* target, const unsigned char* source, long count) {
+    CombineBytes(target, source, count, [](int a, int b) { return a | b; });
+}
+
+void XorBytes(unsigned char* target, const unsigned char* source, long count) {
+    CombineBytes(target, source, count, [](int a, int b) { return a ^ b; });
+}
+
+void MaskBytes(unsigned char* pixels, const unsigned char* mask, long count) {
+    if (!pixels || !mask) return;
+    for (long i = 0; i < count; ++i)
+        if (mask[i / 8] << i % 8 & 0x80) pixels[i] = 0;
+}
+
+long CountBits(const unsigned char* line, long count) {
+    if (!line || count <= 0) return 0;
+    long sum = 0;
+    for (; count >= 8; count -= 8) sum += std::popcount(*line++);
+    return count ? sum + std::popcount(static_cast<unsigned char>(*line >> (8 - count))) : sum;
+}

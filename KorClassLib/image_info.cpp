@@ -1,0 +1,168 @@
+#include "KorClassLib/image_info.h"
+#include "KorClassLib/throw_error.h"
+#include "platform/windows.h"
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+namespace {
+constexpr int outOfMemory = -4500;
+
+long WholeBytes(long long bits, long multiple) { // the bytes of a line that ends on a multiple of so many bytes
+    const long long unit = 8LL * multiple;
+    return static_cast<long>((bits + unit - 1) / unit * multiple);
+}
+} // namespace
+
+void PixelDeleter::operator()(unsigned char* pixels) const {
+    if (isVirtual)
+        VirtualFree(pixels, 0, MEM_RELEASE);
+    else
+        delete[] pixels;
+}
+
+CImageInfo::CImageInfo(long width, long sync, long height, long bps, long spp, long rgbOrder) {
+    m_OwnHeader.lWidth = width;
+    m_OwnHeader.lSync = sync;
+    m_OwnHeader.lBps = bps;
+    m_OwnHeader.lSpp = spp;
+    m_OwnHeader.lRGBOrder = rgbOrder;
+    const long long lineBytes = 1LL * sync * GetPlanes();
+    if (sync < 0 || height < 0 || lineBytes > 0x7FFFFFFF) ThrowError(outOfMemory);
+    AllocBuffer(lineBytes * (height + 1LL));
+    SetHeight(height);
+}
+
+CImageInfo CImageInfo::Aligned(long width, long height, long bps, long spp, long rgbOrder) {
+    const long long bits = 1LL * width * bps * (rgbOrder == 1 ? 1 : spp);
+    return {width, WholeBytes(bits, 4), height, bps, spp, rgbOrder};
+}
+
+CImageInfo CImageInfo::OnBuffer(long width, long sync, long height, long bps, long spp, long rgbOrder, void* buffer,
+                                unsigned long size) {
+    CImageInfo image;
+    image.m_OwnHeader = {.lpBuffer = static_cast<unsigned char*>(buffer),
+                         .lWidth = width,
+                         .lHeight = height,
+                         .lSync = sync ? sync : WholeBytes(1LL * width * bps, 4),
+                         .dwBufferSize = size,
+                         .lBps = bps,
+                         .lSpp = spp,
+                         .lRGBOrder = rgbOrder};
+    return image;
+}
+
+CImageInfo CImageInfo::OnBufferEx(long width, long sync, long height, long bps, long spp, long rgbOrder,
+                                  PixelMemory pixels, unsigned long size) {
+    CImageInfo image = OnBuffer(width, sync, height, bps, spp, rgbOrder, pixels.get(), size);
+    image.m_Pixels = std::move(pixels);
+    return image;
+}
+
+CImageInfo CImageInfo::OnHeader(IMAGEINFO& header) {
+    CImageInfo image;
+    image.m_pHeader = &header;
+    image.SetHeight(header.lHeight);
+    return image;
+}
+
+CImageInfo CImageInfo::View(const CImageInfo& image) {
+    CImageInfo view;
+    view.m_OwnHeader = *image.m_pHeader;
+    view.m_bWhiteIsZero = image.m_bWhiteIsZero;
+    return view;
+}
+
+CImageInfo CImageInfo::CopyData(const IMAGEINFO& header) {
+    CImageInfo image(header.lWidth, header.lSync, header.lHeight, header.lBps, header.lSpp, header.lRGBOrder);
+    std::memcpy(image.GetBuffer(), header.lpBuffer, std::min(image.GetSize(), header.dwBufferSize));
+    return image;
+}
+
+ImagePtr CImageInfo::CloneFormat() const {
+    auto clone = std::make_unique<CImageInfo>(GetWidth(), Sync(), GetHeight(), GetBps(), GetSpp(), GetRGBOrder());
+    clone->SetResolution(GetXResolution(), GetYResolution());
+    clone->m_bWhiteIsZero = m_bWhiteIsZero;
+    return clone;
+}
+
+ImagePtr CImageInfo::Clone() const {
+    ImagePtr clone = CloneFormat();
+    std::memcpy(clone->GetBuffer(), GetBuffer(), std::min(clone->GetSize(), GetSize()));
+    return clone;
+}
+
+CImageInfo& CImageInfo::operator=(CImageInfo&& other) noexcept {
+    if (this == &other) return *this;
+    const bool ownHeader = other.m_pHeader == &other.m_OwnHeader;
+    m_OwnHeader = std::exchange(other.m_OwnHeader, {});
+    m_pHeader = ownHeader ? &m_OwnHeader : std::exchange(other.m_pHeader, &other.m_OwnHeader);
+    m_Pixels = std::move(other.m_Pixels);
+    m_bWhiteIsZero = other.m_bWhiteIsZero;
+    return *this;
+}
+
+unsigned char* CImageInfo::GetPixelAddress(long x, long y) const {
+    return GetBuffer() + y * GetLineBytes() + x * GetBitsPerStep() / 8;
+}
+
+unsigned char* CImageInfo::AllocBuffer(unsigned long long size) {
+    void* memory = nullptr;
+    if (size > 0) {
+        if (size <= 0x7FFFFFFF) memory = VirtualAlloc(nullptr, size, MEM_RESERVE | MEM_COMMIT, PAGE_READWRITE);
+        if (!memory) ThrowError(outOfMemory);
+    }
+    m_Pixels = PixelMemory(static_cast<unsigned char*>(memory));
+    return m_pHeader->lpBuffer = m_Pixels.get();
+}
+
+void CImageInfo::FreeBuffer() {
+    if (!m_Pixels) return;
+    m_Pixels.reset();
+    m_pHeader->lpBuffer = nullptr;
+}
+
+unsigned char* CImageInfo::SetBuffer(void* buffer) {
+    if (m_Pixels) return nullptr;
+    return m_pHeader->lpBuffer = static_cast<unsigned char*>(buffer);
+}
+
+PixelMemory CImageInfo::DetachBuffer() { return std::move(m_Pixels); }
+
+void CImageInfo::SetHeight(long height) {
+    m_pHeader->lHeight = height;
+    SetSize(GetLineBytes() * height);
+}
+
+void CImageInfo::SetSync(long sync) {
+    m_pHeader->lSync = sync;
+    SetSize(GetLineBytes() * GetHeight());
+}
+
+long CImageInfo::SetBps(long bps) {
+    const long before = GetBps();
+    if (bps != before) {
+        m_pHeader->lBps = bps;
+        SetSync(WholeBytes(8LL * (1LL * bps * Sync() / std::max(before, 1L)), 4));
+    }
+    return bps;
+}
+
+void CImageInfo::SetResolution(long x, long y) {
+    m_pHeader->lXResolution = x;
+    if (y > 0) m_pHeader->lYResolution = y;
+}
+
+void CImageInfo::SetWindow(long x, long y, long width, long height) {
+    unsigned char* const start = GetPixelAddress(x, y);
+    SetWidth(width);
+    SetHeight(height);
+    SetBuffer(start);
+}
+
+void CImageInfo::CropCenter(double ratio) {
+    if (!(ratio >= 0 && ratio < 1)) return;
+    const long x = static_cast<long>(GetWidth() * (1 - ratio) / 2);
+    const long y = static_cast<long>(GetHeight() * (1 - ratio) / 2);
+    SetWindow(x, y, GetWidth() - 2 * x, GetHeight() - 2 * y);
+}
