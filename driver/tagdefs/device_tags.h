@@ -1,26 +1,8 @@
 // The device, its windows and its paper source, in the order of the registry
 #pragma once
-#include "driver/tagdefs/member_tag.h"
-
-class Config_1C : public TextTag {
-public:
-    using TextTag::TextTag, TextTag::operator=;
-};
-
-class DefaultPageSizeC : public TextTag {
-public:
-    using TextTag::TextTag, TextTag::operator=;
-};
-
-class ScanTypeC : public LongTag {
-public:
-    using LongTag::LongTag, LongTag::operator=;
-};
-
-class PageSizeC : public TextTag {
-public:
-    using TextTag::TextTag, TextTag::operator=;
-};
+#include "driver/tagdefs/config_1.h"
+#include "driver/tagdefs/page_size.h"
+#include "driver/tagdefs/scan_type.h"
 
 struct DeviceTags {
     explicit DeviceTags(Driver& driver);

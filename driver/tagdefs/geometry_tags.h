@@ -1,21 +1,8 @@
 // Resolution, orientation and scan area, in the order of the registry
 #pragma once
-#include "driver/tagdefs/member_tag.h"
-
-class ResolutionC : public RationalTag {
-public:
-    using RationalTag::RationalTag, RationalTag::operator=;
-};
-
-class InchTagC : public RationalTag {
-public:
-    using RationalTag::RationalTag, RationalTag::operator=;
-};
-
-class PixelTagC : public LongTag {
-public:
-    using LongTag::LongTag, LongTag::operator=;
-};
+#include "driver/tagdefs/inch_tag.h"
+#include "driver/tagdefs/pixel_tag.h"
+#include "driver/tagdefs/resolution.h"
 
 struct GeometryTags {
     explicit GeometryTags(Driver& driver);

@@ -1,0 +1,30 @@
+// The page sizes of a user, kept in the registry: a key for each size, named as the list shows it.
+// Operations that change something answer the registry's own code, 0 on success.
+#pragma once
+#include <string>
+#include <vector>
+
+struct StoredPageSize {
+    std::string name;
+    unsigned long width = 0, length = 0;    // inches, as PackRational16 packs them
+    long units = 1;                         // in which the size is meant, as in Units
+    bool custom = false;                    // made by the user
+    bool rotated = false;                   // wider than the scanner: fits only when it is turned
+    std::string partner = {};               // the same sheet, turned; empty: none
+    long index = -1;                        // its place in the list; -1: behind all others
+};
+
+class PageSizeStore {
+public:
+    explicit PageSizeStore(const std::string& scannerKeyName);
+
+    std::vector<StoredPageSize> Read() const;           // the sizes of the model before those of the user
+    bool Find(const std::string& name, long& index, std::string& partner) const;
+    long Save(const StoredPageSize& size);
+    long Delete(const std::string& name);               // the following sizes move up
+    long DeleteAll();
+    long SetPartner(const std::string& name, const std::string& partner); // empty: none
+private:
+    const std::string m_szKey;
+    std::string KeyOf(const std::string& name) const { return m_szKey + "\\" + name; }
+};
