@@ -34,6 +34,7 @@ long WritePage(void* page, const void* data, unsigned short count, int flags = 0
 long EndPage(void* page);                                                            // 90
 
 // ---- DODEDIZ ----
+// `length` is that of the answer, or of the English text when there is no translation, without the zero.
 void SetLanguage(int language);                                          // 60
 int GetLanguage();                                                       // 61
 void SetLocalisationFile(const char* name);                              // 62

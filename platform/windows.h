@@ -108,7 +108,7 @@ constexpr DWORD ERROR_SUCCESS = 0, ERROR_FILE_NOT_FOUND = 2, ERROR_PATH_NOT_FOUN
                 ERROR_INVALID_WINDOW_HANDLE = 1400, ERROR_INVALID_MENU_HANDLE = 1401,
                 ERROR_INVALID_THREAD_ID = 1444, ERROR_RESOURCE_NAME_NOT_FOUND = 1814;
 constexpr HRESULT S_OK = 0, S_FALSE = 1, E_FAIL = -2147467259;
-constexpr HRESULT REGDB_E_CLASSNOTREG = -2147221164;
+constexpr HRESULT REGDB_E_CLASSNOTREG = -2147221164, CO_E_NOTINITIALIZED = -2147221008;
 
 DWORD GetLastError();
 void SetLastError(DWORD error);
@@ -311,7 +311,7 @@ DWORD GetFileVersionInfoSizeA(LPCSTR file, DWORD* reserved);
 BOOL GetFileVersionInfoA(LPCSTR file, DWORD reserved, DWORD size, void* data);
 BOOL VerQueryValueA(const void* data, LPCSTR path, void** value, UINT* size);
 
-constexpr DWORD STILL_ACTIVE = 259;
+constexpr DWORD STILL_ACTIVE = 259, NORMAL_PRIORITY_CLASS = 0x20;
 struct STARTUPINFOA {
     DWORD cb;
     LPSTR lpReserved, lpDesktop, lpTitle;

@@ -1,0 +1,16 @@
+#include "platform/windows.h"
+
+namespace {
+thread_local int t_initialised = 0;
+}
+
+HRESULT CoInitialize(void*) { return t_initialised++ == 0 ? S_OK : S_FALSE; }
+
+void CoUninitialize() {
+    if (t_initialised > 0) --t_initialised;
+}
+
+HRESULT CoCreateInstance(const CLSID&, void*, DWORD, const IID&, void** object) {
+    *object = nullptr;
+    return t_initialised > 0 ? REGDB_E_CLASSNOTREG : CO_E_NOTINITIALIZED;
+}

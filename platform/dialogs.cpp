@@ -1,0 +1,185 @@
+// What asks a person: boxes, the file dialog, menus and the keyboard. Tests answer.
+#include "platform/reset.h"
+#include "platform/testing.h"
+#include "platform/windows.h"
+
+#include <algorithm>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <set>
+
+namespace {
+
+struct MenuItem {
+    std::string text;
+    UINT id;
+    DWORD data;
+};
+
+struct Menu {
+    std::vector<MenuItem> items;
+    HMENU Handle() { return reinterpret_cast<HMENU>(this); }
+};
+
+struct Person {
+    std::mutex lock;
+    std::vector<platform::Box> boxes;
+    std::deque<int> answers;
+    std::deque<std::string> files, menuChoices;
+    std::set<int> heldKeys;
+    std::vector<std::unique_ptr<Menu>> menus;
+
+    Menu* Find(HMENU handle) {
+        for (const auto& menu : menus)
+            if (menu->Handle() == handle) return menu.get();
+        SetLastError(ERROR_INVALID_MENU_HANDLE);
+        return nullptr;
+    }
+};
+
+Person& ThePerson() {
+    static Person& person = *new Person;
+    return person;
+}
+
+template <class Answer>
+std::optional<Answer> Take(std::deque<Answer>& queue) {
+    if (queue.empty()) return std::nullopt;
+    Answer answer = std::move(queue.front());
+    queue.pop_front();
+    return answer;
+}
+
+// The answer that changes least.
+int DefaultAnswer(UINT style) {
+    switch (style & 0xF) {
+    case MB_OK: return IDOK;
+    case MB_YESNO:
+    case MB_YESNOCANCEL: return IDNO;
+    case MB_ABORTRETRYIGNORE: return IDABORT;
+    default: return IDCANCEL;
+    }
+}
+
+MenuItem* FindItem(Menu& menu, UINT item, bool byPosition) {
+    if (byPosition) return item < menu.items.size() ? &menu.items[item] : nullptr;
+    for (MenuItem& each : menu.items)
+        if (each.id == item) return &each;
+    return nullptr;
+}
+
+} // namespace
+
+namespace platform {
+
+void ResetDialogs() {
+    Person& person = ThePerson();
+    const std::lock_guard guard(person.lock);
+    person.boxes.clear();
+    person.answers.clear();
+    person.files.clear();
+    person.menuChoices.clear();
+    person.heldKeys.clear();
+    person.menus.clear();
+}
+
+std::vector<Box> Boxes() {
+    const std::lock_guard guard(ThePerson().lock);
+    return ThePerson().boxes;
+}
+
+void AnswerBox(int answer) {
+    const std::lock_guard guard(ThePerson().lock);
+    ThePerson().answers.push_back(answer);
+}
+
+void AnswerFileDialog(std::string path) {
+    const std::lock_guard guard(ThePerson().lock);
+    ThePerson().files.push_back(std::move(path));
+}
+
+void ChooseMenuItem(std::string text) {
+    const std::lock_guard guard(ThePerson().lock);
+    ThePerson().menuChoices.push_back(std::move(text));
+}
+
+void HoldKey(int key, bool held) {
+    const std::lock_guard guard(ThePerson().lock);
+    if (held)
+        ThePerson().heldKeys.insert(key);
+    else
+        ThePerson().heldKeys.erase(key);
+}
+
+} // namespace platform
+
+int MessageBoxA(HWND owner, LPCSTR text, LPCSTR caption, UINT style) {
+    Person& person = ThePerson();
+    const std::lock_guard guard(person.lock);
+    person.boxes.push_back({owner, text ? text : "", caption ? std::optional<std::string>(caption) : std::nullopt, style});
+    return Take(person.answers).value_or(DefaultAnswer(style));
+}
+
+SHORT GetAsyncKeyState(int key) {
+    const std::lock_guard guard(ThePerson().lock);
+    return ThePerson().heldKeys.contains(key) ? -0x8000 : 0;
+}
+
+BOOL GetOpenFileNameA(OPENFILENAMEA* request) {
+    const std::lock_guard guard(ThePerson().lock);
+    const auto path = Take(ThePerson().files);
+    if (!path || path->size() >= request->nMaxFile) return FALSE;
+    lstrcpyA(request->lpstrFile, path->c_str());
+    return TRUE;
+}
+
+HMENU CreatePopupMenu() {
+    const std::lock_guard guard(ThePerson().lock);
+    return ThePerson().menus.emplace_back(std::make_unique<Menu>())->Handle();
+}
+
+BOOL InsertMenuItemA(HMENU handle, UINT item, BOOL byPosition, const MENUITEMINFOA* info) {
+    const std::lock_guard guard(ThePerson().lock);
+    Menu* const menu = ThePerson().Find(handle);
+    if (!menu) return FALSE;
+    const MenuItem* const before = FindItem(*menu, item, byPosition);
+    const auto at = before ? menu->items.begin() + (before - menu->items.data()) : menu->items.end();
+    menu->items.insert(at, {info->dwTypeData ? info->dwTypeData : "", info->wID, info->dwItemData});
+    return TRUE;
+}
+
+BOOL GetMenuItemInfoA(HMENU handle, UINT item, BOOL byPosition, MENUITEMINFOA* info) {
+    const std::lock_guard guard(ThePerson().lock);
+    Menu* const menu = ThePerson().Find(handle);
+    const MenuItem* const found = menu ? FindItem(*menu, item, byPosition) : nullptr;
+    if (!found) return FALSE;
+    if (info->fMask & MIIM_ID) info->wID = found->id;
+    if (info->fMask & MIIM_DATA) info->dwItemData = found->data;
+    if (info->fMask & MIIM_TYPE) {
+        if (info->dwTypeData) lstrcpynA(info->dwTypeData, found->text.c_str(), info->cch);
+        info->cch = found->text.size();
+    }
+    return TRUE;
+}
+
+// Answers the chosen item's id with TPM_RETURNCMD; otherwise the owner gets it as a command.
+BOOL TrackPopupMenu(HMENU handle, UINT flags, int, int, int, HWND window, const RECT*) {
+    UINT chosen = 0;
+    {
+        const std::lock_guard guard(ThePerson().lock);
+        Menu* const menu = ThePerson().Find(handle);
+        if (!menu) return FALSE;
+        const auto choice = Take(ThePerson().menuChoices);
+        for (const MenuItem& item : menu->items)
+            if (choice && item.text == *choice) chosen = item.id;
+    }
+    if (flags & TPM_RETURNCMD) return static_cast<BOOL>(chosen);
+    if (chosen) PostMessageA(window, WM_COMMAND, chosen, 0);
+    return TRUE;
+}
+
+BOOL DestroyMenu(HMENU handle) {
+    const std::lock_guard guard(ThePerson().lock);
+    return std::erase_if(ThePerson().menus, [=](const auto& menu) { return menu->Handle() == handle; }) > 0;
+}

@@ -1,0 +1,222 @@
+#include "platform/isis.h"
+
+#include "platform/reset.h"
+#include "platform/testing.h"
+#include "platform/windows.h"
+
+#include <atomic>
+#include <cstdio>
+#include <cstring>
+#include <map>
+#include <mutex>
+
+namespace {
+
+constexpr long kSetNext = 0x110, kGetNext = 0x112, kSetText = 0x320, kSetRational = 0x322, kNewZone = 0x513,
+               kStartDriver = 0x520, kEndDriver = 0x530, kEndPage = 0x532, kNextPage = 0x534, kData = 0x602;
+constexpr long kNoMemory = -4500, kCannotOpen = -4515, kReadFailed = -4546;
+
+// The words of a ModuleRecord, whose declaration belongs to the driver.
+struct Module {
+    ModuleEntry entry;
+    long unused;
+    InstanceRecord* instance;
+    long unused2;
+};
+static_assert(sizeof(Module) == 16);
+
+// A module finds its own data behind the fixed part of its instance, whose size stands at offset 16.
+struct Instance {
+    long words[4];
+    long fixedSize;
+    long reserved[15];
+    Instance* pipe; // at offset 80: the instance that carries the pipe's data
+    long reserved2[11];
+    Module next; // of a filter; other modules keep what they like here
+    long data[60];
+};
+static_assert(offsetof(Instance, pipe) == 80 && offsetof(Instance, next) == 128);
+
+Module* AsModule(ModuleRecord* record) { return reinterpret_cast<Module*>(record); }
+const Module* AsModule(const ModuleRecord* record) { return reinterpret_cast<const Module*>(record); }
+
+long Send(const Module& module, long message, long parameter1, long parameter2) {
+    return module.entry ? module.entry(module.instance, message, parameter1, parameter2) : 0;
+}
+
+// The one filter there is: it hands everything on.
+long PassOn(InstanceRecord* record, long message, long parameter1, long parameter2) {
+    Module& next = reinterpret_cast<Instance*>(record)->next;
+    switch (message) {
+    case kSetNext:
+        next = parameter1 ? *reinterpret_cast<const Module*>(parameter1) : Module{};
+        return 0;
+    case kGetNext:
+        *reinterpret_cast<Module*>(parameter2) = next;
+        return 0;
+    case kNewZone:
+    case kEndPage:
+    case kNextPage:
+    case kData: return Send(next, message, parameter1, parameter2);
+    default:
+        return message >= kSetText && message <= kSetRational ? Send(next, message, parameter1, parameter2) : 0;
+    }
+}
+
+struct Language {
+    std::mutex lock;
+    std::map<std::string, std::string> dictionary;
+    std::atomic<int> id{1033};
+};
+
+Language& TheLanguage() {
+    static Language& language = *new Language;
+    return language;
+}
+
+struct OpenFiles {
+    std::mutex lock;
+    std::map<int, HANDLE> handles;
+    int last = 0;
+};
+
+OpenFiles& TheFiles() {
+    static OpenFiles& files = *new OpenFiles;
+    return files;
+}
+
+} // namespace
+
+namespace platform {
+
+void ResetRuntimes() {
+    const std::lock_guard guard(TheLanguage().lock);
+    TheLanguage().dictionary.clear();
+    TheLanguage().id = 1033;
+}
+
+void AddTranslation(std::string english, std::string translation) {
+    const std::lock_guard guard(TheLanguage().lock);
+    TheLanguage().dictionary[std::move(english)] = std::move(translation);
+}
+
+} // namespace platform
+
+namespace isis {
+
+void* AllocateShared(std::size_t size, int) { return GlobalAlloc(GPTR, size); }
+void* Allocate(std::size_t size, int) { return GlobalAlloc(GPTR, size); }
+void FreeShared(void* block) { GlobalFree(block); }
+void Free(void* block) { GlobalFree(block); }
+
+int OpenFile(const char* path, int, int, int, int) {
+    const HANDLE file = CreateFileA(path, GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
+    if (file == INVALID_HANDLE_VALUE) return kCannotOpen;
+    const std::lock_guard guard(TheFiles().lock);
+    TheFiles().handles[++TheFiles().last] = file;
+    return TheFiles().last;
+}
+
+int ReadFile(int file, void* data, int count) {
+    const std::lock_guard guard(TheFiles().lock);
+    const auto found = TheFiles().handles.find(file);
+    DWORD done = 0;
+    if (count < 0 || found == TheFiles().handles.end() || !::ReadFile(found->second, data, count, &done, nullptr))
+        return kReadFailed;
+    return static_cast<int>(done);
+}
+
+int CloseFile(int file) {
+    const std::lock_guard guard(TheFiles().lock);
+    const auto found = TheFiles().handles.extract(file);
+    return found && CloseHandle(found.mapped()) ? 0 : -1;
+}
+
+long DefaultHandler(InstanceRecord*, long, long, long) { return 0; }
+
+int ErrorText(int, InstanceRecord*, long code, char* text, int size) {
+    constexpr long kHostError = static_cast<long>(0xFF800000); // the low word is the error that the host has set
+    if (code == kHostError) return -1;
+    const long high = code >> 16;
+    const bool isPacked = high != -1 && high != kHostError >> 16;
+    return std::snprintf(text, size, "Error %d", static_cast<short>(isPacked ? high : code));
+}
+
+void CopyComplemented(const void* source, void* destination, unsigned short count) {
+    const auto* const from = static_cast<const unsigned char*>(source);
+    auto* const to = static_cast<unsigned char*>(destination);
+    for (int i = 0; i < count; ++i) to[i] = static_cast<unsigned char>(~from[i]);
+}
+
+long CreateModule(int, ModuleEntry entry, ModuleRecord* module, int) {
+    auto* const instance = static_cast<Instance*>(GlobalAlloc(GPTR, sizeof(Instance)));
+    if (!instance) return kNoMemory;
+    instance->fixedSize = offsetof(Instance, next);
+    instance->pipe = instance;
+    *AsModule(module) = {entry, 0, reinterpret_cast<InstanceRecord*>(instance), 0};
+    return 0;
+}
+
+long SetModuleValue(const ModuleRecord* module, int, void* value) {
+    return Send(*AsModule(module), kStartDriver, 0, reinterpret_cast<long>(value));
+}
+
+long OpenChain(int, const char*, ModuleRecord* first, int) { return CreateModule(0, PassOn, first, 0); }
+
+long CloseModule(ModuleRecord* record) {
+    Module& module = *AsModule(record);
+    if (!module.entry) return 0;
+    Send(module, kEndDriver, 0, 0);
+    GlobalFree(module.instance);
+    module = {};
+    return 0;
+}
+
+// A page takes its tags and data through the first module of the chain.
+long OpenPage(const ModuleRecord* chain, void** page) {
+    auto* const module = static_cast<Module*>(GlobalAlloc(GPTR, sizeof(Module)));
+    if (!module) return kNoMemory;
+    *module = *AsModule(chain);
+    *page = module;
+    return Send(*module, kNewZone, 0, 0);
+}
+
+ModuleRecord* PageModule(void* page) { return static_cast<ModuleRecord*>(page); }
+
+long WritePage(void* page, const void* data, unsigned short count, int) {
+    return Send(*static_cast<const Module*>(page), kData, count, reinterpret_cast<long>(data));
+}
+
+long EndPage(void* page) {
+    const long result = Send(*static_cast<const Module*>(page), kEndPage, 0, 0);
+    GlobalFree(page);
+    return result;
+}
+
+void SetLanguage(int language) { TheLanguage().id = language; }
+int GetLanguage() { return TheLanguage().id; }
+void SetLocalisationFile(const char*) {}
+
+// The text stays where it is until the dictionary is cleared.
+const char* FindTranslation(const char* english, int* length) {
+    const std::lock_guard guard(TheLanguage().lock);
+    const auto found = TheLanguage().dictionary.find(english);
+    const char* const translation = found == TheLanguage().dictionary.end() ? nullptr : found->second.c_str();
+    if (length) *length = static_cast<int>(std::strlen(translation ? translation : english));
+    return translation;
+}
+
+const char16_t* FindTranslation(const char16_t* english, int* length) {
+    if (length) *length = static_cast<int>(std::char_traits<char16_t>::length(english));
+    return nullptr;
+}
+
+void CopyTranslation(char* destination, const char* translation, int length) {
+    std::memcpy(destination, translation, length);
+    destination[length] = 0;
+}
+
+void LocaliseWindow(void*) {}
+void SetLocalisationContext(const char*) {}
+
+} // namespace isis

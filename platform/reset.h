@@ -1,0 +1,17 @@
+#pragma once
+
+// Each source's own part of platform::Reset.
+
+namespace platform {
+
+void ResetClock();
+void ResetDialogs();
+void ResetDrawing();
+void ResetModules();
+void ResetRuntimes();
+void ResetSystem();
+void ResetText();
+void ResetTimers();
+void ResetWindows();
+
+} // namespace platform

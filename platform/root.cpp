@@ -1,0 +1,172 @@
+#include "platform/root.h"
+
+#include "platform/testing.h"
+
+#include <dlfcn.h>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <strings.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* kFolders[] = {"C/Windows/System32", "C/Windows/Temp", "C/Program Files/Common Files",
+                                    "C/Program Files/Orvik Electronics/Shared Files",
+                                    "C/Documents and Settings/User/Local Settings/Application Data"};
+constexpr char kSettings[] = "[TQ7730X]\r\nModel=Orvik TQ-7730X\r\nConnection=SCSI 3\r\n";
+
+fs::path DefaultRoot() {
+    if (const char* named = std::getenv("PLATFORM_ROOT"); named && *named) return fs::absolute(named);
+    Dl_info library{};
+    dladdr(reinterpret_cast<void*>(&platform::ResetRoot), &library);
+    return fs::absolute(library.dli_fname).parent_path() / "root";
+}
+
+void FillRoot(const fs::path& root) {
+    std::error_code error;
+    if (fs::exists(root / "C", error)) return;
+    for (const char* folder : kFolders) {
+        fs::create_directories(root / folder, error);
+        if (error) break;
+    }
+    const unsigned long written = error ? 0 : platform::ReplaceFile(root / "C/Windows/setscan.ini", kSettings);
+    if (error || written)
+        std::fprintf(stderr, "The drives' folder %s cannot be written: %s\n", root.c_str(),
+                     error ? error.message().c_str() : "no room or no right");
+}
+
+// A test's own folder goes with the process that made it, not with its forks.
+struct TestRoot {
+    fs::path path;
+    pid_t owner = 0;
+
+    ~TestRoot() { Remove(); }
+    void Remove() {
+        std::error_code ignored;
+        if (owner == getpid()) fs::remove_all(path, ignored);
+        owner = 0;
+    }
+};
+
+struct RootState {
+    fs::path path = DefaultRoot();
+    RootState() { FillRoot(path); }
+};
+
+fs::path& RootPath() {
+    static RootState& state = *new RootState;
+    return state.path;
+}
+
+TestRoot g_testRoot;
+
+// The entry of this name; when its case differs, the one that is there.
+fs::path Entry(const fs::path& folder, const std::string& name) {
+    std::error_code error;
+    const fs::path exact = folder / name;
+    if (fs::exists(fs::symlink_status(exact, error))) return exact;
+    for (const auto& entry : fs::directory_iterator(folder, error))
+        if (strcasecmp(entry.path().filename().c_str(), name.c_str()) == 0) return entry.path();
+    return exact;
+}
+
+} // namespace
+
+namespace platform {
+
+const fs::path& Root() { return RootPath(); }
+
+fs::path RunFolder() {
+    const fs::path folder = Root() / "run";
+    std::error_code ignored;
+    fs::create_directory(folder, ignored);
+    return folder;
+}
+
+void ResetRoot() {
+    g_testRoot.Remove();
+    std::string name = fs::temp_directory_path() / "platform-XXXXXX";
+    if (!mkdtemp(name.data())) {
+        std::fprintf(stderr, "No folder for the drives of this test: %s\n", std::strerror(errno));
+        std::abort();
+    }
+    g_testRoot.path = name;
+    g_testRoot.owner = getpid();
+    FillRoot(name);
+    RootPath() = name;
+}
+
+RunLock::RunLock() : m_file(open((RunFolder() / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666)) {
+    if (m_file >= 0) flock(m_file, LOCK_EX);
+}
+
+RunLock::~RunLock() {
+    if (m_file >= 0) close(m_file);
+}
+
+unsigned long ReplaceFile(const fs::path& path, std::string_view content) {
+    std::string fresh = path.string() + "~XXXXXX";
+    const int file = mkostemp(fresh.data(), O_CLOEXEC);
+    if (file < 0) return ErrorOf(errno);
+    int error = 0;
+    while (!content.empty() && !error) {
+        const ssize_t count = write(file, content.data(), content.size());
+        if (count < 0 && errno != EINTR) error = errno;
+        if (count > 0) content.remove_prefix(count);
+    }
+    fchmod(file, 0644);
+    if (close(file) != 0 && !error) error = errno;
+    if (!error && rename(fresh.c_str(), path.c_str()) != 0) error = errno;
+    if (error) unlink(fresh.c_str());
+    return error ? ErrorOf(error) : ERROR_SUCCESS;
+}
+
+unsigned long ErrorOf(int hostError) {
+    switch (hostError) {
+    case 0: return ERROR_SUCCESS;
+    case ENOENT: return ERROR_FILE_NOT_FOUND;
+    case ENOTDIR: return ERROR_PATH_NOT_FOUND;
+    case EEXIST: return ERROR_ALREADY_EXISTS;
+    case ENOSPC:
+    case EDQUOT:
+    case EFBIG: return ERROR_DISK_FULL;
+    case ENOMEM: return ERROR_NOT_ENOUGH_MEMORY;
+    case EINVAL: return ERROR_INVALID_PARAMETER;
+    case EBADF: return ERROR_INVALID_HANDLE;
+    default: return ERROR_ACCESS_DENIED;
+    }
+}
+
+// Neither ".." nor a slash leads out of the drive.
+fs::path HostPath(std::string_view windowsPath) {
+    std::string drive = "C";
+    if (windowsPath.size() >= 2 && windowsPath[1] == ':') {
+        drive = static_cast<char>(std::toupper(static_cast<unsigned char>(windowsPath[0])));
+        windowsPath.remove_prefix(2);
+    }
+    std::vector<std::string> names;
+    while (!windowsPath.empty()) {
+        const std::size_t end = std::min(windowsPath.find_first_of("\\/"), windowsPath.size());
+        const std::string name(windowsPath.substr(0, end));
+        windowsPath.remove_prefix(std::min(end + 1, windowsPath.size()));
+        if (name == "..") {
+            if (!names.empty()) names.pop_back();
+        } else if (!name.empty() && name != ".") {
+            names.push_back(name);
+        }
+    }
+    fs::path path = Root() / drive;
+    for (const std::string& name : names) path = Entry(path, name);
+    return path;
+}
+
+} // namespace platform

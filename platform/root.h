@@ -1,0 +1,30 @@
+#pragma once
+
+// The folder that stands for the machine's drives.
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+const std::filesystem::path& Root(); // made at first use
+std::filesystem::path RunFolder();   // what the processes that share the root tell each other
+void ResetRoot();                    // a fresh one of this process's own
+
+// Held while processes that share the root must not change the same thing.
+class RunLock {
+public:
+    RunLock();
+    ~RunLock();
+    RunLock(const RunLock&) = delete;
+
+private:
+    int m_file;
+};
+
+// Replaces a file in one step: a full disk leaves the old one. Answers an error code, 0: done.
+unsigned long ReplaceFile(const std::filesystem::path& path, std::string_view content);
+unsigned long ErrorOf(int hostError);
+
+} // namespace platform

@@ -1,0 +1,322 @@
+// Windows without a screen: they keep what was set, and their procedures run.
+#include "platform/module_exports.h"
+#include "platform/reset.h"
+#include "platform/testing.h"
+#include "platform/windows.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <utility>
+
+namespace {
+
+struct Window {
+    std::string type, text;
+    HWND parent = nullptr;
+    int id = 0;
+    RECT area{}; // on the screen
+    DWORD style = 0;
+    bool enabled = true, visible = false;
+    HINSTANCE instance = nullptr;
+    WNDPROC procedure = nullptr;
+    std::size_t textLimit = 30'000;
+    std::map<std::string, HANDLE> properties;
+
+    HWND Handle() { return reinterpret_cast<HWND>(this); }
+};
+
+// The lock is never held while a window's procedure runs.
+struct Windows {
+    std::recursive_mutex lock;
+    std::vector<std::unique_ptr<Window>> all; // in their order on the screen
+    HWND focus = nullptr;
+    std::string debugOutput;
+
+    Window* Find(HWND handle) {
+        for (const auto& window : all)
+            if (window->Handle() == handle) return window.get();
+        SetLastError(ERROR_INVALID_WINDOW_HANDLE);
+        return nullptr;
+    }
+};
+
+Windows& TheWindows() {
+    static Windows& windows = *new Windows;
+    return windows;
+}
+
+// Answers `missing` when there is no such window.
+template <class Result, class Action>
+Result With(HWND handle, Result missing, Action action) {
+    const std::lock_guard guard(TheWindows().lock);
+    Window* const window = TheWindows().Find(handle);
+    return window ? static_cast<Result>(action(*window)) : missing;
+}
+
+// An edit field's caret stands at the end of its text.
+LRESULT DefaultProcedure(HWND handle, UINT message, WPARAM w, LPARAM l) {
+    return With(handle, LRESULT{0}, [&](Window& window) {
+        if (message == EM_LIMITTEXT) window.textLimit = w;
+        if (message == EM_REPLACESEL)
+            window.text = (window.text + reinterpret_cast<LPCSTR>(l)).substr(0, window.textLimit);
+        return 0;
+    });
+}
+
+std::vector<HWND> Children(HWND parent) {
+    const std::lock_guard guard(TheWindows().lock);
+    std::vector<HWND> children;
+    for (const auto& window : TheWindows().all)
+        if (window->parent == parent) children.push_back(window->Handle());
+    return children;
+}
+
+POINT Origin(HWND handle) {
+    return With(handle, POINT{}, [](const Window& window) { return POINT{window.area.left, window.area.top}; });
+}
+
+} // namespace
+
+namespace platform {
+
+void ResetWindows() {
+    Windows& windows = TheWindows();
+    const std::lock_guard guard(windows.lock);
+    windows.all.clear();
+    windows.focus = nullptr;
+    windows.debugOutput.clear();
+}
+
+HWND AddWindow(HWND parent, int id, std::string text, RECT area, WNDPROC procedure) {
+    const HWND window = CreateWindowExA(0, "STATIC", text.c_str(), WS_VISIBLE | (parent ? WS_CHILD : 0), area.left,
+                                        area.top, area.right - area.left, area.bottom - area.top, parent,
+                                        reinterpret_cast<HMENU>(id), DriverModule(), nullptr);
+    if (procedure) SetWindowLongA(window, GWL_WNDPROC, reinterpret_cast<LONG>(procedure));
+    return window;
+}
+
+std::string DebugOutput() {
+    const std::lock_guard guard(TheWindows().lock);
+    return TheWindows().debugOutput;
+}
+
+} // namespace platform
+
+HWND CreateWindowExA(DWORD, LPCSTR type, LPCSTR text, DWORD style, int x, int y, int width, int height, HWND parent,
+                     HMENU menuOrId, HINSTANCE instance, void*) {
+    if (parent && !IsWindow(parent)) return nullptr;
+    const POINT origin = style & WS_CHILD ? Origin(parent) : POINT{};
+    auto window = std::make_unique<Window>();
+    window->type = type;
+    window->text = text ? text : "";
+    window->parent = parent;
+    window->id = static_cast<int>(reinterpret_cast<std::intptr_t>(menuOrId));
+    window->area = {origin.x + x, origin.y + y, origin.x + x + width, origin.y + y + height};
+    window->style = style;
+    window->enabled = !(style & WS_DISABLED);
+    window->visible = style & WS_VISIBLE;
+    window->instance = instance;
+    window->procedure = DefaultProcedure;
+    const std::lock_guard guard(TheWindows().lock);
+    return TheWindows().all.emplace_back(std::move(window))->Handle();
+}
+
+BOOL DestroyWindow(HWND handle) {
+    if (!IsWindow(handle)) return FALSE;
+    SendMessageA(handle, WM_DESTROY, 0, 0);
+    for (const HWND child : Children(handle)) DestroyWindow(child);
+    Windows& windows = TheWindows();
+    const std::lock_guard guard(windows.lock);
+    if (windows.focus == handle) windows.focus = nullptr;
+    std::erase_if(windows.all, [=](const auto& window) { return window->Handle() == handle; });
+    return TRUE;
+}
+
+BOOL IsWindow(HWND window) {
+    return With(window, FALSE, [](Window&) { return TRUE; });
+}
+
+BOOL IsWindowVisible(HWND window) {
+    return With(window, FALSE, [](Window& w) { return w.visible && (!w.parent || IsWindowVisible(w.parent)); });
+}
+
+// No window of this process is ever in front.
+HWND GetActiveWindow() { return nullptr; }
+HWND GetForegroundWindow() { return nullptr; }
+BOOL SetForegroundWindow(HWND) { return TRUE; }
+
+HWND FindWindowA(LPCSTR type, LPCSTR text) {
+    const std::lock_guard guard(TheWindows().lock);
+    for (const auto& window : TheWindows().all)
+        if (!window->parent && (!type || lstrcmpiA(window->type.c_str(), type) == 0) &&
+            (!text || window->text == text))
+            return window->Handle();
+    return nullptr;
+}
+
+BOOL ShowWindow(HWND window, int command) {
+    return With(window, FALSE, [=](Window& w) { return std::exchange(w.visible, command != SW_HIDE); });
+}
+
+BOOL EnableWindow(HWND window, BOOL enable) {
+    return With(window, FALSE, [=](Window& w) { return !std::exchange(w.enabled, enable != FALSE); });
+}
+
+HWND GetDlgItem(HWND dialog, int id) {
+    for (const HWND child : Children(dialog))
+        if (dialog && GetWindowLongA(child, GWL_ID) == id) return child;
+    return nullptr;
+}
+
+HWND GetParent(HWND window) {
+    return With(window, HWND{}, [](Window& w) { return w.parent; });
+}
+
+HWND GetWindow(HWND window, UINT which) {
+    if (!IsWindow(window)) return nullptr;
+    const std::vector<HWND> group = Children(which == GW_CHILD ? window : GetParent(window));
+    if (which == GW_CHILD) return group.empty() ? nullptr : group.front();
+    const auto at = std::find(group.begin(), group.end(), window);
+    if (which == GW_HWNDPREV) return at == group.begin() ? nullptr : *std::prev(at);
+    return which != GW_HWNDNEXT || std::next(at) == group.end() ? nullptr : *std::next(at);
+}
+
+BOOL SetWindowTextA(HWND window, LPCSTR text) {
+    return With(window, FALSE, [=](Window& w) { return w.text = text ? text : "", TRUE; });
+}
+
+int GetWindowTextA(HWND window, LPSTR text, int size) {
+    if (size > 0) *text = 0;
+    return With(window, 0, [=](Window& w) { return lstrlenA(lstrcpynA(text, w.text.c_str(), size)); });
+}
+
+HWND SetFocus(HWND window) {
+    const std::lock_guard guard(TheWindows().lock);
+    return std::exchange(TheWindows().focus, window);
+}
+
+HWND GetFocus() {
+    const std::lock_guard guard(TheWindows().lock);
+    return TheWindows().focus;
+}
+
+BOOL GetWindowRect(HWND window, RECT* area) {
+    return With(window, FALSE, [=](Window& w) { return *area = w.area, TRUE; });
+}
+
+BOOL GetClientRect(HWND window, RECT* area) {
+    return With(window, FALSE, [=](Window& w) {
+        *area = {0, 0, w.area.right - w.area.left, w.area.bottom - w.area.top};
+        return TRUE;
+    });
+}
+
+int MapWindowPoints(HWND from, HWND to, POINT* points, UINT count) {
+    const POINT a = from ? Origin(from) : POINT{}, b = to ? Origin(to) : POINT{};
+    for (UINT i = 0; i < count; ++i) points[i] = {points[i].x + a.x - b.x, points[i].y + a.y - b.y};
+    return static_cast<int>(((a.y - b.y) & 0xFFFF) << 16 | ((a.x - b.x) & 0xFFFF));
+}
+
+BOOL SetWindowPos(HWND window, HWND, int x, int y, int width, int height, UINT flags) {
+    const POINT origin = GetParent(window) ? Origin(GetParent(window)) : POINT{};
+    return With(window, FALSE, [=](Window& w) {
+        SIZE size{w.area.right - w.area.left, w.area.bottom - w.area.top};
+        POINT corner{w.area.left, w.area.top};
+        if (!(flags & SWP_NOMOVE)) corner = {origin.x + x, origin.y + y};
+        if (!(flags & SWP_NOSIZE)) size = {width, height};
+        w.area = {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy};
+        w.visible = w.visible || flags & SWP_SHOWWINDOW;
+        return TRUE;
+    });
+}
+
+BOOL GetWindowPlacement(HWND window, WINDOWPLACEMENT* placement) {
+    return With(window, FALSE, [=](Window& w) {
+        placement->flags = 0;
+        placement->showCmd = w.visible ? SW_SHOWNORMAL : SW_HIDE;
+        placement->rcNormalPosition = w.area;
+        return TRUE;
+    });
+}
+
+HANDLE GetPropA(HWND window, LPCSTR name) {
+    return With(window, HANDLE{}, [=](Window& w) {
+        const auto found = w.properties.find(name);
+        return found == w.properties.end() ? nullptr : found->second;
+    });
+}
+
+BOOL SetPropA(HWND window, LPCSTR name, HANDLE value) {
+    return With(window, FALSE, [=](Window& w) { return w.properties[name] = value, TRUE; });
+}
+
+LONG GetWindowLongA(HWND window, int index) {
+    return With(window, LONG{0}, [=](Window& w) {
+        switch (index) {
+        case GWL_WNDPROC: return reinterpret_cast<LONG>(w.procedure);
+        case GWL_HINSTANCE: return reinterpret_cast<LONG>(w.instance);
+        case GWL_ID: return LONG{w.id};
+        case GWL_STYLE: return static_cast<LONG>(w.style);
+        default: return LONG{0};
+        }
+    });
+}
+
+LONG SetWindowLongA(HWND window, int index, LONG value) {
+    const LONG before = GetWindowLongA(window, index);
+    return With(window, LONG{0}, [=](Window& w) {
+        if (index == GWL_WNDPROC) w.procedure = reinterpret_cast<WNDPROC>(value);
+        if (index == GWL_ID) w.id = value;
+        if (index == GWL_STYLE) w.style = value;
+        return before;
+    });
+}
+
+LRESULT CallWindowProcA(WNDPROC procedure, HWND window, UINT message, WPARAM w, LPARAM l) {
+    return procedure ? procedure(window, message, w, l) : 0;
+}
+
+LRESULT SendMessageA(HWND window, UINT message, WPARAM w, LPARAM l) {
+    return CallWindowProcA(reinterpret_cast<WNDPROC>(GetWindowLongA(window, GWL_WNDPROC)), window, message, w, l);
+}
+
+// The window's loop is always idle: what is posted arrives at once.
+BOOL PostMessageA(HWND window, UINT message, WPARAM w, LPARAM l) {
+    if (!IsWindow(window)) return FALSE;
+    SendMessageA(window, message, w, l);
+    return TRUE;
+}
+
+BOOL GetCursorPos(POINT* point) {
+    *point = {0, 0};
+    return TRUE;
+}
+
+HCURSOR SetCursor(HCURSOR) { return nullptr; }
+
+int GetSystemMetrics(int index) {
+    switch (index) {
+    case SM_CXSCREEN: return 1024;
+    case SM_CYSCREEN: return 768;
+    case SM_CYCAPTION: return 19;
+    case SM_CXBORDER:
+    case SM_CYBORDER: return 1;
+    case SM_CXEDGE:
+    case SM_CYEDGE: return 2;
+    default: return 0;
+    }
+}
+
+BOOL SystemParametersInfoA(UINT action, UINT, void* value, UINT) {
+    if (action == SPI_GETSCREENREADER) *static_cast<BOOL*>(value) = FALSE;
+    return TRUE;
+}
+
+BOOL WinHelpA(HWND, LPCSTR, UINT, DWORD) { return TRUE; }
+
+void OutputDebugStringA(LPCSTR text) {
+    const std::lock_guard guard(TheWindows().lock);
+    TheWindows().debugOutput += text;
+}
