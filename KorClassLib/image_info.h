@@ -97,7 +97,8 @@ public:
 
     // Pixels
     void Invert();
-    bool SetWhiteIsZero(bool whiteIsZero); // inverts when that is not so yet
+    void SetPolarity(bool whiteIsZero) { m_bWhiteIsZero = whiteIsZero; } // the pixels stay
+    bool SetWhiteIsZero(bool whiteIsZero);                               // inverts when that is not so yet
     bool SetBlackIsZero(bool blackIsZero) { return !SetWhiteIsZero(!blackIsZero); }
     void FillColumn(long x, long y, long count, unsigned long value); // colour 0xRRGGBB; bi-level is set to 1
     void FillRow(long x, long y, long count, unsigned long value);

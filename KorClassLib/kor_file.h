@@ -14,7 +14,6 @@ public:
     CKorFile& SetCreateNew() { return m_dwDisposition = CREATE_NEW, *this; }
     CKorFile& SetCreateAlways() { return m_dwDisposition = CREATE_ALWAYS, *this; }
     CKorFile& SetOpenExisting() { return m_dwDisposition = OPEN_EXISTING, *this; }
-    void Init();
 
     void SetPath(const std::string& path) { m_Path = path; }
     const std::string& GetPath() const { return m_Path; }
@@ -37,12 +36,12 @@ public:
         return SetFilePointer(m_hFile.Get(), distance, nullptr, method);
     }
     bool SetEndOfFile() { return ::SetEndOfFile(m_hFile.Get()); }
-    DWORD RemoveRange(long offset, long count, DWORD method = FILE_BEGIN); // the new position; -1: unchanged
+    DWORD RemoveRange(long offset, long count, DWORD method = FILE_BEGIN); // the new position; -1: failed
     bool Lock(DWORD offset, DWORD count) { return LockFile(m_hFile.Get(), offset, 0, count, 0); }
     bool Unlock(DWORD offset, DWORD count) { return UnlockFile(m_hFile.Get(), offset, 0, count, 0); }
 
 private:
-    template <class Query> auto AskClosed(Query query);
+    bool OpenForQuery(CKorFile& file) const;
 
     CHandleHolder m_hFile;
     std::string m_Path;

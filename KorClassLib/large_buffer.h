@@ -23,20 +23,22 @@ public:
     unsigned long GetSize() const { return m_dwSize; }
 
     void Clear(); // no data, position 0; memory and file are kept for the next page
-    void Reset(); // gives memory and file space back; call Clear after it
+    void Reset(); // the same, but gives memory and file space back
     void AttachMemory(void* address, unsigned long size); // reads the caller's memory, which stays the caller's
     void SpillToFile(unsigned long bytes);                // when so many bytes would not fit into memory
 
 private:
-    unsigned long MemoryRoom() const;
-    void ReserveMemory();
+    unsigned long GetMemoryRoom() const;
+    void CommitMemory(unsigned long size);
     void ReleaseMemory();
     void CloseFile();
     void MoveFilePointer(unsigned long position);
     void WriteFileAt(unsigned long position, const unsigned char* data, unsigned long count);
+    void EmptyFile();
 
     unsigned char* m_lpPointer = nullptr;
     unsigned long m_dwBlockSize = 0; // bytes of address space behind m_lpPointer
+    unsigned long m_dwCommitted = 0; // of these, bytes that can be used
     bool m_bReserved = false;        // the block is ours
     bool m_bFileMode = false;        // the data is in the file
     unsigned long m_dwOffset = 0;

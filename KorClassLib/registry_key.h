@@ -40,5 +40,8 @@ public:
     long RecurseDeleteKey(const std::string& name); // with everything below it
 
 private:
+    long Replace(long result, HKEY key);
+    long Set(const char* name, DWORD type, const void* data, DWORD size);
+
     HKEY m_hKey = nullptr;
 };
