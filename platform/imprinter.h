@@ -1,0 +1,34 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <string>
+
+namespace platform {
+
+// The scanner's imprinter: a text with up to two counters, printed on each sheet.
+class Imprinter {
+public:
+    // The parameter page that the host writes and reads back: the text is at [6], the rules of the counters at [77].
+    using Page = std::array<std::uint8_t, 90>;
+    // Year (two bytes), month, day, hour, minute, second.
+    using Clock = std::array<std::uint8_t, 7>;
+
+    Page page{0, 0, 0, 0, 0x34, 84}; // the counters in its text go on with each sheet
+    Clock clock{};
+    bool printing = false;
+    bool newFile = false; // the next sheet begins a new file
+
+    void PassSheet();
+    const std::string& Printed() const { return printed_; } // on the latest sheet
+
+private:
+    std::string Text() const;
+    std::string OnPaper(const std::string& text) const;
+    std::string DateOrTime(std::string_view token) const;
+
+    std::string printed_;
+};
+
+} // namespace platform
