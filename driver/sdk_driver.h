@@ -354,7 +354,10 @@ public:
     Choice GetPatchOrientationChoice();
 
     // driver/tagdefs/driver_tags.cpp
-    template<class Value> void SetAllWindows(MemberTag<Value>& tag, int index, const Value& value, WindowSide side);
+    template<class Value> void SetAllWindows(MemberTag<Value>& tag, int index, const std::type_identity_t<Value>& value,
+        WindowSide side = AllWindows);
+    template<class Value> void WriteAllWindows(MemberTag<Value>& tag, int index,
+        const std::type_identity_t<Value>& value, WindowSide side = AllWindows); // without the enable rule
     long GetOnSide(MemberTag<long>& tag, int index, WindowSide side); // what a front or back view reads
     int GetFrontWindowIndex(SDKTagBaseC& tag); // 0: no value for each window
     int GetBackWindowIndex(SDKTagBaseC& tag);

@@ -1,0 +1,109 @@
+#include "sdklib/tags/measurement.h"
+#include "KorClassLib/throw_error.h"
+#include "sdklib/tags/tag_text.h"
+#include <algorithm>
+#include <bit>
+#include <cctype>
+#include <cstdio>
+#include <limits>
+
+enum Unit { Pixels, Inches, Centimetres, Points };
+
+static std::string Number(double value, const char* unit) {
+    char text[64];
+    std::snprintf(text, sizeof text, "%g%s", value, unit);
+    return text;
+}
+static std::string InchesAsText(const Rational& inches) {
+    const long whole = inches.IntegerPart();
+    const Rational fraction = inches - whole;
+    if (fraction.num == 0) return ToText(whole) + "\"";
+    if (whole == 0) return ToText(fraction) + "\"";
+    if (std::has_single_bit(static_cast<unsigned long>(fraction.den)))
+        return ToText(whole) + " " + ToText(fraction) + "\"";
+    return Number(double(inches.num) / inches.den, "\"");
+}
+std::string FormatMeasurement(const Rational& inches, long unit) {
+    switch (unit) {
+    case Inches: return InchesAsText(inches);
+    case Centimetres: return Number(double(inches.num) / inches.den * 2.54, "cm");
+    case Points: return Number(double(inches.num) / inches.den * 72, "pt");
+    default: ThrowError(-4501);
+    }
+}
+
+namespace {
+// Reads a length from left to right: "8.5", "17/2", "8 1/2", each with or without a unit.
+class LengthReader {
+public:
+    explicit LengthReader(const std::string& text) : m_Next(text.c_str()) {}
+    Rational ReadValue();
+    long ReadUnit(long defaultUnit);
+    bool TooLarge() const { return m_bTooLarge; }
+private:
+    static constexpr long LIMIT = 200'000'000;
+    const char* m_Next;
+    bool m_bTooLarge = false;
+
+    bool AtDigit() const { return std::isdigit(static_cast<unsigned char>(*m_Next)) != 0; }
+    void SkipBlanks() { while (*m_Next == ' ' || *m_Next == '\t') ++m_Next; }
+    bool Skip(char expected) { return *m_Next == expected && ++m_Next; }
+    long ReadDigits() {
+        long long value = 0;
+        for (; AtDigit(); ++m_Next) value = std::min(value * 10 + (*m_Next - '0'), LIMIT + 1LL);
+        m_bTooLarge |= value > LIMIT;
+        return static_cast<long>(std::min<long long>(value, LIMIT));
+    }
+    Rational ReadDecimals() {
+        long value = 0, scale = 1;
+        for (; AtDigit() && scale < LIMIT / 2; ++m_Next, scale *= 10) value = value * 10 + (*m_Next - '0');
+        return {value, scale};
+    }
+};
+Rational LengthReader::ReadValue() {
+    SkipBlanks();
+    const long whole = ReadDigits();
+    if (m_bTooLarge) return whole;
+    if (Skip('.')) return Rational(whole) + ReadDecimals();
+    if (Skip('/')) return {whole, ReadDigits()};
+    SkipBlanks();
+    if (!AtDigit()) return whole;
+    const long numerator = ReadDigits();
+    if (!Skip('/')) ThrowError(-4501);
+    return Rational(whole) + Rational(numerator, ReadDigits());
+}
+long LengthReader::ReadUnit(long defaultUnit) {
+    SkipBlanks();
+    const std::string rest = m_Next;
+    if (rest.starts_with('"') || rest.starts_with("in")) return Inches;
+    if (rest.starts_with("cm")) return Centimetres;
+    if (rest.starts_with("pt")) return Points;
+    return rest.starts_with("pi") ? Pixels : defaultUnit;
+}
+} // namespace
+
+Rational ParseMeasurement(const std::string& text, long defaultUnit, const Rational& resolution) {
+    LengthReader reader(text);
+    const Rational value = reader.ReadValue();
+    if (reader.TooLarge()) return value;
+    switch (reader.ReadUnit(defaultUnit)) {
+    case Pixels: return value / resolution;
+    case Centimetres: return value * Rational(100, 254);
+    case Points: return value * Rational(1, 72);
+    default: return value;
+    }
+}
+
+unsigned long PackRational16(long numerator, long denominator) {
+    for (; numerator > 0xFFFF || denominator > 0xFFFF; numerator /= 2) denominator /= 2;
+    return static_cast<unsigned long>(denominator & 0xFFFF) << 16 | (numerator & 0xFFFF);
+}
+Rational UnpackRational16(unsigned long packed) { return {packed & 0xFFFF, packed >> 16}; }
+
+Rational LimitRationalToShort(const Rational& value) {
+    using Short = std::numeric_limits<short>;
+    const auto fits = [](long term) { return term >= Short::min() && term <= Short::max(); };
+    long numerator = value.num, denominator = value.den;
+    for (; !fits(numerator) || !fits(denominator); numerator /= 10) denominator /= 10;
+    return {numerator, denominator};
+}

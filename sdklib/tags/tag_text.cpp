@@ -1,0 +1,113 @@
+#include "sdklib/tags/tag_text.h"
+#include "sdklib/localisation.h"
+#include "sdklib/tags/tag_base.h"
+#include <bit>
+#include <cstdlib>
+
+long ReadNumber(const std::string& text) { return std::strtol(text.c_str(), nullptr, 10); }
+Rational ReadRational(const std::string& text) {
+    char* end = nullptr;
+    const long numerator = std::strtol(text.c_str(), &end, 10);
+    return {numerator, *end == '/' ? std::strtol(end + 1, nullptr, 10) : 1};
+}
+std::string ToText(long value) { return std::to_string(value); }
+std::string ToText(const Rational& value) {
+    return value.den == 1 ? ToText(value.num) : ToText(value.num) + "/" + ToText(value.den);
+}
+
+enum TagType { Ascii = 2, Long = 4, RationalNumber = 5 };
+
+static long BitField(long value, unsigned long mask) {
+    return static_cast<long>(value & mask) >> std::countr_zero(mask);
+}
+
+static std::string LongText(SDKTagBaseC& tag, int index) {
+    const long value = tag.GetLong(index);
+    const Choice choice = tag.GetChoice();
+    if (choice.kind == ChoiceKind::List) {
+        for (int entry = 0; entry < choice.GetCount(); ++entry)
+            if (choice.GetLong(entry) == value) return tag.GetChoiceAscii(entry);
+    }
+    const long long step = choice.kind == ChoiceKind::Range ? choice.GetLong(Choice::Step) : 0;
+    if (step == 0) return ToText(value);
+    return tag.GetChoiceAscii(static_cast<int>((1LL * value - choice.GetLong(Choice::First)) / step));
+}
+static std::string RationalText(SDKTagBaseC& tag, int index) {
+    const Rational value = tag.GetRational(index);
+    const Choice choice = tag.GetChoice();
+    if (choice.kind == ChoiceKind::List) {
+        for (int entry = 0; entry < choice.GetCount(); ++entry)
+            if (choice.GetRational(entry) == value) return tag.GetChoiceAscii(entry);
+    }
+    return ToText(value);
+}
+// A text that any value may replace is translated while it is still the default.
+static std::string FreeText(SDKTagBaseC& tag, const Choice& choice) {
+    const std::string text = tag.GetAscii();
+    return choice.kind == ChoiceKind::Any && text == choice.defaultText ? Translate(&tag.GetDriver(), text) : text;
+}
+static std::string AsciiText(SDKTagBaseC& tag) {
+    const Choice choice = tag.GetChoice();
+    if (choice.kind == ChoiceKind::List) {
+        const std::string text = tag.GetAscii();
+        for (int entry = 0; entry < choice.GetCount(); ++entry)
+            if (choice.GetAscii(entry) == text) return tag.GetChoiceAscii(entry);
+    }
+    return FreeText(tag, choice);
+}
+
+std::string SDKTagBaseC::GetValueAscii(int index, unsigned long mask) {
+    switch (GetType()) {
+    case Ascii: return AsciiText(*this);
+    case RationalNumber: return RationalText(*this, index);
+    default: return mask ? ToText(BitField(GetLong(index), mask)) : LongText(*this, index);
+    }
+}
+std::string SDKTagBaseC::GetChoiceAscii(int entry, unsigned long mask) {
+    const Choice choice = GetChoice();
+    switch (GetType()) {
+    case Ascii:
+        return choice.kind == ChoiceKind::List ? Translate(&GetDriver(), choice.GetAscii(entry))
+                                               : FreeText(*this, choice);
+    case RationalNumber: return ToText(choice.GetRational(entry));
+    default: return ToText(mask ? BitField(choice.GetLong(entry), mask) : choice.GetLong(entry));
+    }
+}
+
+void SDKTagBaseC::SetValueAsciiAt(int index, const std::string& text, unsigned long mask) {
+    if (mask && GetType() == Long) {
+        const unsigned long field = static_cast<unsigned long>(ReadNumber(text)) << std::countr_zero(mask);
+        return SetLong(index, static_cast<long>(field | (GetLong(index) & ~mask)));
+    }
+    const Choice choice = GetChoice();
+    if (GetType() == Long && SetFromEvenSteps(index, choice, text)) return;
+    const bool mayBeEntry = choice.kind == ChoiceKind::List || (GetType() == Long && choice.GetCount() < 10000);
+    for (int entry = 0; mayBeEntry && entry < choice.GetCount(); ++entry)
+        if (SetFromEntry(index, choice, entry, text)) return;
+    switch (GetType()) {
+    case Ascii: {
+        const bool isDefault = choice.kind == ChoiceKind::Any && text == Translate(&GetDriver(), choice.defaultText);
+        return SetAscii(isDefault ? choice.defaultText : text);
+    }
+    case RationalNumber: return SetRational(index, ReadRational(text));
+    default: return SetLong(index, ReadNumber(text));
+    }
+}
+// Users pick a value by the text that they were shown for it.
+bool SDKTagBaseC::SetFromEntry(int index, const Choice& choice, int entry, const std::string& text) {
+    if (GetChoiceAscii(entry) != text) return false;
+    switch (GetType()) {
+    case Ascii: SetAscii(choice.GetAscii(entry)); break;
+    case RationalNumber: SetRational(index, choice.GetRational(entry)); break;
+    default: SetLong(index, choice.GetLong(entry));
+    }
+    return true;
+}
+// Finds the entry of a long row of evenly spaced values at once.
+bool SDKTagBaseC::SetFromEvenSteps(int index, const Choice& choice, const std::string& text) {
+    if (choice.GetCount() <= 10) return false;
+    const long long first = ReadNumber(GetChoiceAscii(0)), second = ReadNumber(GetChoiceAscii(1));
+    if (first == second) return false;
+    const long long entry = (ReadNumber(text) - first) / (second - first);
+    return entry >= 0 && entry < choice.GetCount() && SetFromEntry(index, choice, static_cast<int>(entry), text);
+}
