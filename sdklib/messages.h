@@ -2,6 +2,7 @@
 #pragma once
 #include "KorClassLib/bytes.h"
 #include "KorClassLib/rational.h"
+#include <deque>
 #include <memory>
 #include <string>
 
@@ -20,6 +21,8 @@ public:
 };
 using MsgPtr = std::unique_ptr<SDKMsgC>;
 
+void LogMessage(int category, const char* queue, const SDKMsgC& message); // in the framework's debug log
+
 template<SDKMsgType Type> class SDKPlainMsgC : public SDKMsgC {
 public:
     int GetMsgType() const override { return Type; }
@@ -37,11 +40,10 @@ public:
 
 class SDKMsgErrorC : public SDKPlainMsgC<SDK_MSG_ERROR> {
 public:
-    explicit SDKMsgErrorC(int code, unsigned long tick = 0, bool simulated = false)
-        : m_nCode(code), m_dwTick(tick), m_bSimulated(simulated) {}
+    explicit SDKMsgErrorC(int code, bool simulated = false);
     const int m_nCode;
-    const unsigned long m_dwTick;
-    const bool m_bSimulated;
+    const unsigned long m_dwTick; // when the feeder was found empty; 0 for other codes
+    const bool m_bSimulated;      // the feeder was not asked
 };
 
 class SDKMsgTagBaseC : public SDKMsgC {
@@ -55,6 +57,19 @@ public:
     SDKMsgTagLongC(int id, long value) : SDKMsgTagBaseC(id), m_lValue(value) {}
     int GetMsgType() const override { return SDK_MSG_TAG_LONG; }
     long m_lValue;
+};
+
+// A private tag that hands a record from thread to thread. Whoever wants the record takes it out; else it goes with
+// the message. SDKMsgTagRecordC<SDKMsgC> carries another message.
+template<class Record> class SDKMsgTagRecordC : public SDKMsgTagLongC {
+public:
+    SDKMsgTagRecordC(int id, std::unique_ptr<Record> record) : SDKMsgTagLongC(id, 0), m_pRecord(std::move(record)) {}
+    std::unique_ptr<Record> m_pRecord;
+    // Null when the message is of another kind
+    static std::unique_ptr<Record> Take(SDKMsgC& message) {
+        auto* const carrier = dynamic_cast<SDKMsgTagRecordC*>(&message);
+        return carrier ? std::move(carrier->m_pRecord) : nullptr;
+    }
 };
 
 class SDKMsgTagRatC : public SDKMsgTagBaseC {
@@ -78,13 +93,28 @@ public:
     Bytes GetData() { return {m_Bytes.get() + m_Offset, m_Size}; }
     ConstBytes GetData() const { return {m_Bytes.get() + m_Offset, m_Size}; }
     size_t GetSize() const { return m_Size; }
-    size_t GetCapacity() const { return m_Capacity; }
+    size_t GetCapacity() const { return m_Capacity - m_Offset; }
     void SetSize(size_t size); // -4501 above the capacity
     void Skip(size_t bytes);   // drops bytes at the front
+    // 0: no single plane; 1 to 3: red, green, blue; negative: the same of a later window
     long GetPlane() const { return m_lPlane; }
+    void SetPlane(long plane) { m_lPlane = plane; }
 private:
     std::unique_ptr<unsigned char[]> m_Bytes;
     size_t m_Capacity, m_Size, m_Offset = 0;
-    const long m_lPlane;
+    long m_lPlane;
 };
 using DataMsgPtr = std::unique_ptr<SDKMsgDataC>;
+
+// The data messages of a page that must become one. Used by one thread.
+class SDKMsgDataListC {
+public:
+    void PutBufferData(DataMsgPtr message);
+    DataMsgPtr GetBufferData(); // null: empty
+    bool IsEmpty() const { return m_Messages.empty(); }
+    size_t GetTotalSize() const { return m_TotalSize; }
+    DataMsgPtr JoinBufferData(size_t padding = 0); // empties the list; the padding is zeros behind the data
+private:
+    std::deque<DataMsgPtr> m_Messages;
+    size_t m_TotalSize = 0;
+};

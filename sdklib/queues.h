@@ -2,46 +2,56 @@
 #pragma once
 #include "sdklib/messages.h"
 #include <condition_variable>
-#include <deque>
 #include <mutex>
 
 class SDKQueueC {
 public:
-    using Yield = long (*)(); // the host's callback, at least every 100 ms while its thread waits
+    using Yield = long (*)(); // the host's callback: before each wait and every 100 ms of it; a negative answer is thrown
+    static constexpr long Forever = -1, AtOnce = 0;
 
     SDKQueueC() = default;
     SDKQueueC(const SDKQueueC&) = delete;
     virtual ~SDKQueueC() = default;
-    virtual MsgPtr GetBuffer(bool wait = true, Yield yield = nullptr); // null: empty, and no wait was asked
+    // Null when nothing came in this time; -4526 when the queue was closed and is empty
+    virtual MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr);
     virtual void PutBuffer(MsgPtr message);
     virtual bool IsEmpty();
-    virtual void Clear(); // drops all messages; the queue can be used again
-    virtual void Close(); // wakes all who wait and lets nobody wait any more, until Clear
+    virtual void Clear(); // drops all messages; a closed queue can be used again
+    void Close();         // wakes all who wait and lets nobody wait any more, until Clear
 protected:
+    void Append(MsgPtr message); // under the lock
+    // Ends the writer's wait also when the queue is closed, with -4526. The message stays in the queue.
+    template<class Condition> void WaitForReader(std::unique_lock<std::mutex>& lock, Condition mayGoOn) {
+        m_Taken.wait(lock, [&] { return m_bClosed || mayGoOn(); });
+        if (!mayGoOn()) ThrowClosed();
+    }
     std::mutex m_Lock;
-    std::condition_variable m_Changed;
+    std::condition_variable m_Arrived, m_Taken;
     std::deque<MsgPtr> m_Messages;
     bool m_bClosed = false;
+private:
+    [[noreturn]] static void ThrowClosed();
 };
 
-// Holds the writer back while the reader is behind by more than the limit of data bytes.
+// Holds the writer back while more data bytes than the limit wait for the reader.
 class SDKFlowQueueC : public SDKQueueC {
 public:
-    MsgPtr GetBuffer(bool wait = true, Yield yield = nullptr) override;
-    void PutBuffer(MsgPtr message) override; // -4526 when the scan was closed while it waited
+    MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr) override;
+    void PutBuffer(MsgPtr message) override;
     void Clear() override;
-    void SetMaxBytes(unsigned long limit);
+    void SetMaxBytes(unsigned long limit); // 0 at first: one data message at a time
+    unsigned long GetBytes();
 private:
     unsigned long m_dwBytes = 0, m_dwMaxBytes = 0;
 };
 
-// Also holds the writer back while it is too many windows ahead of the host.
+// Also holds the writer back when it has finished as many windows ahead of the host as the limit says.
 class SDKScanAheadQueueC : public SDKFlowQueueC {
 public:
     void PutBuffer(MsgPtr message) override;
     void Clear() override;
-    void SetMaxWindows(long limit);
-    void FinishedWindow(); // the host has taken a window
+    void SetWindowLimit(long limit);
+    void FinishedWindow(); // the host has used up a window
 private:
-    long m_lWindows = 0, m_lMaxWindows = 0;
+    long m_lWindowLimit = 1, m_lWindowsLeft = 0; // that may be finished without waiting
 };

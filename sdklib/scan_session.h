@@ -4,33 +4,56 @@
 #include "sdklib/scan_stream.h"
 #include <atomic>
 
+class SDKDriverBaseC;
+
 struct ScanSession {
     enum { ScanIdle, ScanStart, ScanTags, ScanData } m_ScanState = ScanIdle;
-    std::atomic<unsigned long> m_dwScanThreadId = 0;
+
+    // Threads. Each handle stays until the thread is joined.
+    HANDLE m_hScanThread = nullptr;
+    HANDLE m_hIsisFilterThread = nullptr, m_hCustomFilterThread = nullptr, m_hPostFilterThread = nullptr;
+    std::atomic<unsigned long> m_dwScanThreadId = 0; // whose settings are the scan copies
     std::atomic<bool> m_bScanning = false;
-    std::atomic<bool> m_bScanCancel = false;
-    std::atomic<bool> m_bScanStop = false;
     std::atomic<bool> m_bFilterThreadActive = false, m_bCustomFilterThreadActive = false, m_bPostFilterThreadActive = false;
     bool m_bUseAdditionalFilterThread = false;
     bool m_bUsePostFilterThread = false;
-    HANDLE m_hScanThread = nullptr; // joined, as the next three
-    HANDLE m_hIsisFilterThread = nullptr, m_hCustomFilterThread = nullptr, m_hPostFilterThread = nullptr;
-    HANDLE m_hScanStartedEvent = nullptr, m_hComReleasedEvent = nullptr;
+    HANDLE m_hScanStartedEvent = nullptr, m_hComReleasedEvent = nullptr; // only with a filter chain
+
+    // Queues: scan thread, then the filter threads that take part, then the host
     ScanStream m_qScan;
     SDKFlowQueueC m_qDriver, m_qExtra, m_qPost;
     SDKQueueC m_qNextPage;
     SDKQueueC *m_pqAppQueue = nullptr, *m_pqFilterGet = nullptr, *m_pqExtraGet = nullptr, *m_pqPostGet = nullptr;
-    MsgPtr m_pHeldMsg;
+
+    // The host's side
+    MsgPtr m_pHeldMsg; // taken, but not used up
     unsigned long m_dwHeldOffset = 0;
-    unsigned long m_dwScanFlags = 0;
-    long m_dwPagesToScan = 0;
     unsigned long m_dwLastNoPageTick = 0;
     unsigned long m_dwPagesDiscarded = 0;
     long (*m_lpfnYield)() = nullptr;
+
+    // Requests to the scan thread
+    std::atomic<bool> m_bScanCancel = false;
+    std::atomic<bool> m_bScanStop = false;
+    unsigned long m_dwScanFlags = 0;
+    long m_dwPagesToScan = 0;
+
+    // The page loop's own
     long m_iNumberOfPages = 0, m_nDetectJobSep = 0;
     long m_lPagesScanned = 0;
-    long m_nWindow = 0;
+    long m_nWindow = 0; // 0: the whole page; above: front, below: back
     bool m_bWindowsSwitchable = false;
     bool m_bContinueBatch = false, m_bFront = false;
     bool m_bContinuePage = false, m_bDuplexScanType = false, m_bEjectSeparator = false, m_bSimulateBatchSep = false, m_bSimulateNopage = false;
+
+    ScanSession() = default;
+    ScanSession(const ScanSession&) = delete;
+    ~ScanSession() { Join(); }
+
+    using ThreadBody = void (*)(SDKDriverBaseC& driver);
+    void StartThread(HANDLE& thread, ThreadBody body, SDKDriverBaseC& driver);
+    bool HasThreads() const { return m_hScanThread || m_hIsisFilterThread || m_hCustomFilterThread || m_hPostFilterThread; }
+    // Nobody waits in a queue any more; a thread that has to gets -4526. Returns when all threads have ended and leaves
+    // the session as it was before the launch.
+    void Join();
 };
