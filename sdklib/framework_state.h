@@ -17,6 +17,10 @@ struct FrameworkState {
     bool m_bDeviceInitialized = false;
     std::atomic<bool> m_bDriverStarted = false;
     bool m_bInitializingTags = false;
+    struct {
+        bool built = false;        // the list holds the scanners found last
+        bool useConfigured = true; // any text goes: the scanners are not looked for
+    } m_DeviceList;                // the choice of the tag Config_1
     std::atomic<bool> m_bIgnoreDisabled = false;
     SDKThresholderC m_Thresholder;
     InstanceRecord* m_lpInstance = nullptr;

@@ -4,13 +4,13 @@
 #include <string>
 
 struct ModelTableEntry {
-    enum : long { Group = -1, Removed = -2, End = 0 };
-    long id;          // a marker above, or a parameter number
+    static constexpr long Group = -1; // opens the group of the model whose key is the value
+    long id;                          // the marker above, or a parameter number
     long value = 0;
-    const char* text = nullptr;
+    const char* text = nullptr;       // a number may stand for a value and for a text
 };
 
-// What one model says. Key: the string id of its name.
+// What one model says. Its key is the string id of its name.
 class ModelTable {
 public:
     ModelTable(std::span<const ModelTableEntry> entries, long model) : m_Entries(entries), m_lModel(model) {}

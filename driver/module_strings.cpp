@@ -1,9 +1,7 @@
-// The module's string table: the names of the models it drives and the texts of its own error codes.
-#include "platform/module_exports.h"
+#include "driver/module_strings.h"
 
-namespace {
-
-constexpr platform::ModuleString kStrings[] = {
+// By string id. The model names end at the first missing number; an error text stands under its code without the sign.
+static constexpr platform::ModuleString Strings[] = {
     {150, "Orvik TQ-7730X"},
     {151, "Orvik TQ-3410"},
     {152, "Orvik TQ-5520"},
@@ -43,6 +41,4 @@ constexpr platform::ModuleString kStrings[] = {
     {4791, "No ink cartridge in imprinter socket."},
 };
 
-[[maybe_unused]] const bool kRegistered = (platform::RegisterStrings(kStrings), true);
-
-} // namespace
+std::span<const platform::ModuleString> ModuleStrings() { return Strings; }
