@@ -1,7 +1,19 @@
 // The connection to the scanner, with the answers that belong to the driver
 #pragma once
-#include "driver/scsi/command_layout.h"
-#include "sdklib/device_base.h"
+#include "driver/scsi/scanner_cache.h"
+#include "driver/scsi/sti_device.h"
 
-class DriverDevice : public SDKDeviceBaseC {};
+class DriverDevice : public StiDevice {
+public:
+    void Open(const std::string& connection) override;
+    bool Match(const std::string& inquiryTemplate, const std::string& mask, long length) override;
+    bool MatchSTI(const std::string& deviceName) override; // by GetDeviceList and setscan.ini
+    long SetTimeout(long milliseconds) override;
+    void CheckError(int code, const unsigned char* request = nullptr) override; // turns sense data into codes
 
+    ScannerCache& GetCache(); // of the opened scanner
+
+private:
+    std::vector<std::shared_ptr<ScannerCache>> m_Caches; // of each scanner that this driver has opened; the last one counts
+    long m_lStiModel = 0;
+};

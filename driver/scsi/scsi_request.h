@@ -1,0 +1,27 @@
+// One command on its way to the scanner, whatever the bus
+#pragma once
+#include "KorClassLib/critical_section.h"
+#include "driver/scsi/command_layout.h"
+
+enum class DataPhase { None, Read, Write };
+
+struct ScsiRequest {
+    ConstBytes cdb;
+    DataPhase phase = DataPhase::None;
+    Bytes data; // a write leaves it as it is
+    const SDKCmdC* cdbLayout = nullptr; // what the traces name; null: plain bytes
+    const SDKCmdC* dataLayout = nullptr;
+
+    static ScsiRequest NoData(const SDKCmdC& cdb) { return {cdb.GetBuffer(), DataPhase::None, {}, &cdb}; }
+    static ScsiRequest Read(const SDKCmdC& cdb, Bytes data) { return {cdb.GetBuffer(), DataPhase::Read, data, &cdb}; }
+    static ScsiRequest Write(const SDKCmdC& cdb, ConstBytes data) {
+        return {cdb.GetBuffer(), DataPhase::Write, {const_cast<unsigned char*>(data.data()), data.size()}, &cdb};
+    }
+};
+
+// Held for the whole of a command, its sense data included: one command at a time in this process
+CCritSec& GetCommandLock();
+
+// The framework's debug log
+void LogRequest(const ScsiRequest& request);
+void LogAnswer(const ScsiRequest& request);
