@@ -78,7 +78,8 @@ long LengthReader::ReadUnit(long defaultUnit) {
     if (rest.starts_with('"') || rest.starts_with("in")) return Inches;
     if (rest.starts_with("cm")) return Centimetres;
     if (rest.starts_with("pt")) return Points;
-    return rest.starts_with("pi") ? Pixels : defaultUnit;
+    if (rest.starts_with("pi")) return Pixels;
+    return defaultUnit;
 }
 } // namespace
 
