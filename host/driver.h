@@ -1,0 +1,63 @@
+// The scanner driver as a scanning program sees it: a module with one function, spoken to by numbered messages
+#pragma once
+#include "host/tag_list.h"
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+struct InstanceRecord;
+using ModuleEntry = long (*)(InstanceRecord* record, long message, long parameter1, long parameter2);
+struct ModuleRecord {
+    ModuleEntry entry;
+    long unused;
+    InstanceRecord* instance;
+    long unused2;
+};
+
+enum class Message : long {
+    SetNextModule = 0x110,
+    ErrorText = 0x220,
+    GetLong = 0x310, GetText = 0x312,
+    SetText = 0x320, SetLong = 0x321, SetRational = 0x322,
+    ChoiceCount = 0x410, ChoiceLong = 0x411, ChoiceText = 0x413, ChoiceTextLength = 0x414, ChoiceFlags = 0x415,
+    NewDriver = 0x510, NewStack = 0x511, NewPage = 0x512, NewZone = 0x513,
+    StartDriver = 0x520,
+    EndDriver = 0x530, EndStack = 0x531, EndPage = 0x532, EndZone = 0x533,
+    Data = 0x602, ForwardTags = 0x603, IsPaperLoaded = 0x604,
+};
+constexpr long EndOfZone = -4522;
+constexpr long NoPage = -4401;
+
+struct DriverError : std::runtime_error {
+    DriverError(long errorCode, const std::string& text) : std::runtime_error(text), code(errorCode) {}
+    long code;
+};
+
+class Driver {
+public:
+    explicit Driver(const std::string& moduleFile);
+    ~Driver();
+    Driver(const Driver&) = delete;
+
+    void Start(); // finds the scanner
+    void SetNextModule(const ModuleRecord& module);
+
+    long Send(Message message, long parameter1 = 0, void* parameter2 = nullptr); // throws the driver's errors
+    long Ask(Message message, long parameter1 = 0, void* parameter2 = nullptr); // answers them
+    long Check(long answer); // throws when it is an error
+    static long ErrorCode(long answer); // 0: none
+
+    bool Has(const TagFacts& tag);
+    std::string Get(const TagFacts& tag);
+    long GetLong(const TagFacts& tag);
+    void Set(const TagFacts& tag, const std::string& value); // the text that a user reads in a choice
+    std::string Allowed(const TagFacts& tag); // "Off, On", "0 to 255", or nothing when any value will do
+
+private:
+    struct Choices;
+    Choices GetChoices(const TagFacts& tag);
+
+    void* m_Module;
+    ModuleEntry m_PixMain;
+    InstanceRecord* m_Record = nullptr;
+};

@@ -1,0 +1,31 @@
+// A scanned page, as the driver describes and delivers it
+#pragma once
+#include "host/driver.h"
+
+struct Page {
+    int width = 0, length = 0;
+    int samples = 1, bits = 8; // a pixel; bits of a sample
+    int photometric = 0; // 0: 0 is white, 1: 0 is black, 2: red, green and blue
+    int compression = 1;
+    double xResolution = 0, yResolution = 0;
+    bool back = false;
+    std::vector<unsigned char> data;
+
+    bool IsJpeg() const { return data.size() > 2 && data[0] == 0xFF && data[1] == 0xD8; }
+    size_t LineBytes() const { return (size_t(width) * samples * bits + 7) / 8; }
+    std::string Describe() const; // "1653 x 2338, grey 8 bit, 200 dpi"
+};
+
+// Stands behind the driver in the chain of modules: the driver tells its next module what each page looks like.
+class PageReader {
+public:
+    explicit PageReader(Driver& driver);
+    bool Read(Page& page); // false: the feeder is empty
+private:
+    static long Receive(InstanceRecord* self, long message, long parameter1, long parameter2);
+    void Describe(int tag, double value);
+    void ReadData();
+
+    Driver& m_Driver;
+    Page m_Page;
+};

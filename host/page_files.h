@@ -1,0 +1,11 @@
+// Writes pages as files: one each, or one for all of them
+#pragma once
+#include "host/page.h"
+#include <memory>
+
+class PageWriter {
+public:
+    virtual ~PageWriter() = default;
+    virtual void Write(const Page& page, int sheet) = 0;
+    static std::unique_ptr<PageWriter> Create(const std::string& format, const std::string& folder); // null: unknown
+};

@@ -1,0 +1,116 @@
+// scan: scans what lies in the feeder and writes each page as a file
+#include "host/page_files.h"
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <iostream>
+
+namespace {
+constexpr const char* Usage =
+    "scan [--sheets DIR] [--out DIR] [--model NAME] [--connection NAME] [--set Tag=value]... [--format png|tiff|pnm]\n"
+    "     [--tags]\n"
+    "  --sheets      folder of pictures that lie in the scanner's feeder\n"
+    "  --out         folder for the pages (default: out)\n"
+    "  --model       \"Orvik TQ-7730X\", \"Orvik TQ-3410\" or \"Orvik TQ-5520\"\n"
+    "  --connection  \"SCSI 3\", or the name of a USB device\n"
+    "  --set         a setting by its name and the text of its choice\n"
+    "  --tags        lists the settings: name, value, what is allowed now\n";
+
+struct Options {
+    std::string out = "out", model, connection, format = "png";
+    std::vector<std::pair<std::string, std::string>> settings;
+    bool listTags = false;
+};
+
+struct UsageError : std::runtime_error { using runtime_error::runtime_error; };
+
+Options ReadOptions(int count, char** words) {
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        const std::string word = words[i];
+        if (word == "--tags") { options.listTags = true; continue; }
+        if (word != "--sheets" && word != "--out" && word != "--model" && word != "--connection" && word != "--set" &&
+            word != "--format")
+            throw UsageError("Unknown option " + word);
+        if (++i == count) throw UsageError(word + " needs a value");
+        const std::string value = words[i];
+        if (word == "--sheets") {
+            if (!std::filesystem::is_directory(value)) throw UsageError("There is no folder " + value);
+            setenv("SCANNER_SHEETS", value.c_str(), 1);
+        } else if (word == "--set") {
+            const size_t equals = value.find('=');
+            if (equals == std::string::npos) throw UsageError("--set needs Tag=value, not \"" + value + "\"");
+            options.settings.emplace_back(value.substr(0, equals), value.substr(equals + 1));
+        } else {
+            (word == "--out" ? options.out : word == "--model" ? options.model :
+             word == "--connection" ? options.connection : options.format) = value;
+        }
+    }
+    return options;
+}
+
+// The driver keeps "<model> on <connection>" as one setting and remembers it for the next time.
+void ChooseScanner(Driver& driver, const TagFacts& device, const Options& options) {
+    if (options.model.empty() && options.connection.empty()) return;
+    const std::string present = driver.Get(device), on = " on ";
+    const size_t border = present.rfind(on);
+    const std::string model = options.model.empty() ? present.substr(0, border) : options.model;
+    const std::string connection = !options.connection.empty() ? options.connection
+                                   : border == std::string::npos ? "" : present.substr(border + on.size());
+    driver.Set(device, model + on + connection);
+}
+
+void ListTags(Driver& driver, const TagList& tags) {
+    for (const TagFacts& tag : tags.Reachable()) {
+        if (!driver.Has(tag)) continue;
+        const std::string allowed = driver.Allowed(tag);
+        std::cout << tag.name << " = " << driver.Get(tag) << (allowed.empty() ? "" : "  (" + allowed + ")") << '\n';
+    }
+}
+
+void Scan(Driver& driver, PageWriter& writer, bool backFirst) {
+    PageReader reader(driver);
+    Page page;
+    int sheet = 0;
+    bool secondSideMayFollow = false;
+    while (reader.Read(page)) {
+        const bool secondSide = page.back != backFirst;
+        if (!secondSide || !secondSideMayFollow) ++sheet; // the driver may have dropped a blank side
+        secondSideMayFollow = !secondSide;
+        writer.Write(page, sheet);
+        std::cout << "page " << sheet << (page.back ? " back: " : " front: ") << page.Describe() << std::endl;
+    }
+}
+
+int Run(const Options& options) {
+    const std::string here = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+    const TagList tags(here + "/tags.tsv");
+    Driver driver(here + "/TQ7730X.pxn");
+    ChooseScanner(driver, tags.Find("Config_1"), options);
+    driver.Start();
+    for (const auto& [name, value] : options.settings) driver.Set(tags.Find(name), value);
+    if (options.listTags) {
+        ListTags(driver, tags);
+        return 0;
+    }
+    const auto writer = PageWriter::Create(options.format, options.out);
+    if (!writer) throw UsageError("The format can be png, tiff or pnm, not \"" + options.format + "\"");
+    constexpr long BothSidesBackFirst = 5;
+    Scan(driver, *writer, driver.GetLong(tags.Find("ScanType")) == BothSidesBackFirst);
+    return 0;
+}
+} // namespace
+
+int main(int count, char** words) {
+    try {
+        return Run(ReadOptions(count, words));
+    } catch (const UsageError& error) {
+        std::cerr << error.what() << "\n" << Usage;
+        return 2;
+    } catch (const DriverError& error) {
+        std::cerr << error.what() << " (" << error.code << ")\n";
+    } catch (const std::exception& error) {
+        std::cerr << error.what() << "\n";
+    }
+    return 1;
+}

@@ -1,0 +1,40 @@
+#include "host/tag_list.h"
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+#include <fstream>
+#include <sstream>
+#include <stdexcept>
+#include <strings.h>
+
+TagList::TagList(const std::string& file) {
+    std::ifstream input(file);
+    if (!input) throw std::runtime_error("The list of settings is missing: " + file);
+    std::string line;
+    std::getline(input, line); // the columns' names: number, name, type, id, ...
+    while (std::getline(input, line)) {
+        std::istringstream cells(line);
+        std::string number, name, type, id;
+        std::getline(cells, number, '\t');
+        std::getline(cells, name, '\t');
+        std::getline(cells, type, '\t');
+        std::getline(cells, id, '\t');
+        if (const int value = std::atoi(id.c_str())) m_Tags.push_back({name, value});
+    }
+}
+
+const TagFacts& TagList::Find(const std::string& name) const {
+    for (const TagFacts& tag : m_Tags)
+        if (strcasecmp(tag.name.c_str(), name.c_str()) == 0) return tag;
+
+    const auto lower = [](std::string text) {
+        for (char& letter : text) letter = char(std::tolower(static_cast<unsigned char>(letter)));
+        return text;
+    };
+    std::string near;
+    for (const TagFacts& tag : m_Tags)
+        if (!name.empty() && lower(tag.name).find(lower(name)) != std::string::npos)
+            near += (near.empty() ? " Near: " : ", ") + tag.name;
+    throw std::runtime_error("There is no setting \"" + name + "\"." +
+                             (near.empty() ? " --tags lists them all." : near + "."));
+}

@@ -1,0 +1,18 @@
+// Names and numbers of the driver's settings, from the file tags.tsv
+#pragma once
+#include <string>
+#include <vector>
+
+struct TagFacts {
+    std::string name;
+    int id;
+};
+
+class TagList {
+public:
+    explicit TagList(const std::string& file);
+    const std::vector<TagFacts>& Reachable() const { return m_Tags; } // in the driver's order
+    const TagFacts& Find(const std::string& name) const; // whatever its case; throws a message with what is near
+private:
+    std::vector<TagFacts> m_Tags;
+};
