@@ -1,5 +1,6 @@
 // Timers that are asked, not waited for
 #pragma once
+#include <atomic>
 
 class CTimeoutTimer {
 public:
@@ -13,7 +14,7 @@ private:
     unsigned long m_dwDuration = 0, m_dwDeadline = 0;
 };
 
-// How long a scan waits at the panel for the next sheet of manual feeding
+// How long a scan waits at the panel for the next sheet of manual feeding. The scan thread starts it, others ask.
 class CPanelWaitTimer {
 public:
     void SetLimit(unsigned long milliseconds) { m_dwLimit = milliseconds; }
@@ -24,7 +25,7 @@ public:
     long GetFeeding() const { return m_lFeeding; }
     long GetValue() const { return m_lValue; }
 private:
-    long m_lFeeding = -1, m_lValue = 0;
-    bool m_bArmed = false;
-    unsigned long m_dwLimit = 10000, m_dwDeadline = 0;
+    std::atomic<long> m_lFeeding = -1, m_lValue = 0;
+    std::atomic<bool> m_bArmed = false;
+    std::atomic<unsigned long> m_dwLimit = 10000, m_dwDeadline = 0;
 };

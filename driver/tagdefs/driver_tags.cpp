@@ -1,4 +1,5 @@
 // What works across settings and windows
+#include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "sdklib/tags/tag_scopes.h"
 
@@ -43,3 +44,78 @@ template void SDK_DRIVERC::SetAllWindows<std::string>(TextTag&, int, const std::
 template void SDK_DRIVERC::WriteAllWindows<long>(LongTag&, int, const long&, WindowSide);
 template void SDK_DRIVERC::WriteAllWindows<Rational>(RationalTag&, int, const Rational&, WindowSide);
 template void SDK_DRIVERC::WriteAllWindows<std::string>(TextTag&, int, const std::string&, WindowSide);
+
+// Brightness and contrast as the user sees them, for each side, become those of every window; window 0 has the front's.
+void SDK_DRIVERC::SpreadBrightnessToWindows() {
+    struct Exposure { long manual, automatic; };
+    const Exposure front{BrightnessManualFront.Read(0), BrightnessAutoFront.Read(0)};
+    const Exposure back = BrightnessBackEnabled != 0 ? Exposure{BrightnessManualBack.Read(0), BrightnessAutoBack.Read(0)}
+                                                     : front;
+    const long contrast = ContrastManualUser.Read(0), autoContrast = ContrastAutoUser.Read(0);
+    const long last = WindowCountFront.GetChoice().GetLong(Choice::Last);
+    for (Selected window(Window, -WindowCountBack.GetChoice().GetLong(Choice::Last)); window.value <= last;
+         ++window.value) {
+        const Exposure& exposure = window.value < 0 ? back : front;
+        BrightnessManual.Write(0, exposure.manual);
+        BrightnessAuto.Write(0, exposure.automatic);
+        ContrastManual.Write(0, contrast);
+        ContrastAuto.Write(0, autoContrast);
+    }
+}
+void SDK_DRIVERC::StoreFrontWindowBrightness() {
+    const auto ofFrontWindow = [&](LongTag& tag) {
+        Selected window(Window, 1);
+        return tag.Stored(0);
+    };
+    BrightnessManualFront.Write(0, ofFrontWindow(BrightnessManual));
+    ContrastManualUser.Write(0, ofFrontWindow(ContrastManual));
+}
+
+struct WindowValue { SDKTagBaseC& tag; Rational number; std::string text; };
+
+static std::vector<WindowValue> ReadWindow(SDK_DRIVERC& driver, long number) {
+    Selected window(driver.Window, number);
+    std::vector<WindowValue> values;
+    for (const TagRegistryEntry& entry : driver.m_Tags) {
+        SDKTagBaseC& tag = *entry.tag;
+        if (!tag.IsWindowDependent()) continue;
+        switch (tag.GetType()) {
+        case 2: values.push_back({tag, {}, tag.GetAscii()}); break;
+        case 5: values.push_back({tag, tag.GetRational(0), {}}); break;
+        default: values.push_back({tag, tag.GetLong(0), {}});
+        }
+    }
+    return values;
+}
+static void WriteWindow(SDK_DRIVERC& driver, long number, const std::vector<WindowValue>& values) {
+    Selected window(driver.Window, number);
+    for (const auto& [tag, value, text] : values) {
+        switch (tag.GetType()) {
+        case 2: tag.SetAscii(text); break;
+        case 5: tag.SetRational(0, value); break;
+        default: tag.SetLong(0, value.num);
+        }
+    }
+}
+static void LogWindow(long number, const std::vector<WindowValue>& values) {
+    if (!IsDriverLogOn()) return;
+    WriteDriverLogF("Tag values of Window %ld are", number);
+    for (const auto& [tag, value, text] : values) {
+        switch (tag.GetType()) {
+        case 2: WriteDriverLogF("  %s=\"%s\"", tag.GetName(), text.c_str()); break;
+        case 5: WriteDriverLogF("  %s=%ld/%ld", tag.GetName(), value.num, value.den); break;
+        default: WriteDriverLogF("  %s=%ld", tag.GetName(), value.num);
+        }
+    }
+}
+void SDK_DRIVERC::SwapWindows(long first, long second) {
+    if (!IsMultiWindowMode()) return;
+    WriteDriverLogF("SwapWindows(%ld, %ld)", first, second);
+    IgnoreDisabled allOpen(*this);
+    const std::vector<WindowValue> ofFirst = ReadWindow(*this, first), ofSecond = ReadWindow(*this, second);
+    LogWindow(first, ofFirst);
+    LogWindow(second, ofSecond);
+    WriteWindow(*this, second, ofFirst);
+    WriteWindow(*this, first, ofSecond);
+    WriteDriverLog("SwapWindows end");
+}

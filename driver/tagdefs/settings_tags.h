@@ -16,6 +16,7 @@ public:
 class PanelModeC : public LongTag {
 public:
     using LongTag::LongTag, LongTag::operator=;
+    void ApplyPanelSetting(); // hides the panel on the screen, or shows it
 };
 
 class TagPreScanC : public LongTag {

@@ -1,6 +1,8 @@
-// Settings files that the host reads and writes itself
+// How settings files are written and read: by the host's own functions, or by the framework for setscan.ini.
+// Either answers an error as a negative number.
 #pragma once
+#include <functional>
 
-using WriteProfileProc = long (*)(const char* section, const char* key, const char* value, const char* file);
-using ReadProfileProc = long (*)(const char* section, const char* key, const char* whenMissing, char* value, long size,
-                                 const char* file);
+using WriteProfileProc = std::function<long(const char* section, const char* key, const char* value, const char* file)>;
+using ReadProfileProc = std::function<long(const char* section, const char* key, const char* whenMissing, char* value,
+                                           long size, const char* file)>; // answers the count of characters

@@ -1,0 +1,46 @@
+#include "sdklib/tags/settings_file.h"
+#include "KorClassLib/throw_error.h"
+#include "sdklib/tags/tag_base.h"
+#include "sdklib/tags/tag_text.h"
+#include <cctype>
+
+static long ThrowIfFailed(long result) {
+    if (result < 0) ThrowError(static_cast<int>(result));
+    return result;
+}
+
+void SaveToProfile(SDKTagBaseC& tag, const WriteProfileProc& write, const char* section, const char* file) {
+    tag.ForEachVersion([&] {
+        const auto put = [&](const std::string& key, const std::string& value) {
+            ThrowIfFailed(write(section, key.c_str(), value.c_str(), file));
+        };
+        const std::string key = tag.GetVersionKey();
+        const int length = tag.GetType() == 2 ? 1 : tag.GetLength();
+        if (length != 1) put(key + ".Length", ToText(length));
+        put(key, tag.StoredText());
+    });
+}
+
+void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const char* section, const char* file) {
+    std::string buffer(64, '\0');
+    const auto get = [&](const std::string& key) {
+        for (;;) {
+            buffer.front() = '\0';
+            const long count = ThrowIfFailed(
+                read(section, key.c_str(), "", buffer.data(), static_cast<long>(buffer.size()), file));
+            buffer.back() = '\0';
+            if (count < static_cast<long>(buffer.size()) - 1) return std::string(buffer.c_str());
+            buffer.resize(buffer.size() * 2);                       // perhaps cut off
+        }
+    };
+    tag.ForEachVersion([&] {
+        const std::string key = tag.GetVersionKey();
+        const std::string lengthText = get(key + ".Length"), value = get(key);
+        if (tag.GetType() != 2 && std::isdigit(static_cast<unsigned char>(lengthText[0]))) {
+            const long length = ReadNumber(lengthText);             // 0: an empty list, which has no value
+            if ((length == 0) == value.empty() && length <= SDKTagBaseC::MaxLength)
+                tag.SetLength(static_cast<int>(length));
+        }
+        if (!value.empty()) tag.StoreText(value);
+    });
+}

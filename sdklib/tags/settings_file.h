@@ -1,0 +1,9 @@
+// One setting in a settings file: a key for each of its versions, "DropOut(-1)=2"
+#pragma once
+#include "sdklib/tags/profile_access.h"
+
+class SDKTagBaseC;
+
+void SaveToProfile(SDKTagBaseC& tag, const WriteProfileProc& write, const char* section, const char* file);
+// A version without a key keeps its value, and a damaged length is passed over.
+void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const char* section, const char* file);
