@@ -2,6 +2,16 @@
 #pragma once
 #include "sdklib/tags/choice.h"
 
+// The bits of m_dwFeatures
+namespace ModelFeature {
+enum : unsigned long {
+    Flatbed = 0x1, Transparency = 0x2, Feeder = 0x4, EachPlace = 0x8, Centred = 0x10, AutoSource = 0x20,
+    AutoFeederFirst = 0x40, BothSides = 0x80, BackFirst = 0x100, BackOnly = 0x200, StopStep = 0x400,
+    NotSeparate = 0x2000, PanelFeeding = 0x4000, AutoFeeding = 0x8000,
+    ManualTimeout = 0x11000 // only with both bits
+};
+}
+
 struct ModelCapabilities {
     unsigned long m_dwImageTypeMask = 0, m_dwFeatures = 0, m_dwColorReduction = 0;
     std::vector<long> m_aSamplesPerPixel, m_aGrayBits, m_aColorBits, m_aStdGrayBits, m_aStdColorBits, m_aPixelTypes, m_aStdPixelTypes, m_aPlanarConfig, m_aFeeder;

@@ -5,3 +5,11 @@
 // Lengths in the user's unit and with the user's decimal separator. Pixels count at the given resolution.
 std::string LengthAsText(Driver& driver, const Rational& inches, RationalTag& resolution);
 Rational LengthFromText(Driver& driver, const std::string& text, RationalTag& resolution); // inches
+
+bool HasFlatbedAndFeeder(Driver& driver);
+bool SidesScanDifferently(Driver& driver);      // a scan runs, and its settings are not the same for both sides
+long DitherPattern(Driver& driver);             // its place in the list of patterns; 0: none
+long BrightnessLevel(Driver& driver, long value); // -2, -1 and 0 stand for levels of the model
+
+// A setting that separates jobs takes DetectJobSep with it, unless DetectJobSep has changed that setting.
+void FollowInDetectJobSep(Driver& driver, int index, bool separates);
