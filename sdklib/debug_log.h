@@ -1,6 +1,30 @@
 // The framework's debug log, switched on by category in setscan.ini
 #pragma once
 #include "KorClassLib/bytes.h"
+#include "KorClassLib/critical_section.h"
+#include "KorClassLib/handle_holder.h"
+#include <cstdarg>
+#include <string>
 
 void SDKDebugPrint(int category, const char* format, ...) __attribute__((format(printf, 2, 3)));
 void SDKDebugDump(int category, const char* description, ConstBytes bytes);
+
+// The log itself: the module has one, from its first line until it is unloaded.
+class SDKDebugLog {
+public:
+    SDKDebugLog(); // reads setscan.ini
+    ~SDKDebugLog();
+    bool IsOn(int category) const { return (m_lMask & category) != 0 || m_lMask == WriteAllAtOnce; }
+    void Print(int category, const char* format, ...) __attribute__((format(printf, 3, 4)));
+    void PrintV(int category, const char* format, va_list arguments);
+    void Dump(int category, const char* description, ConstBytes bytes);
+private:
+    static constexpr long WriteAllAtOnce = -2;
+    void Write(const std::string& text);
+    void PrintDate(const char* format);
+
+    long m_lMask;
+    unsigned long m_dwStart;
+    CHandleHolder m_File; // none: the debugger's output
+    CCritSec m_Lock;
+};

@@ -78,6 +78,8 @@ public:
     long NewLevel(InstanceRecord& record, long message, long parameter1, ModuleRecord& out); // 0x511 to 0x513
     long EndLevel(InstanceRecord& record, long message, long parameter1, long parameter2); // 0x531 to 0x533
     long NewData(InstanceRecord& record, long message, long parameter1, long parameter2); // 0x600
+
+    // sdklib/module_texts.cpp
     std::string GetString(long code); // text of an error code, translated
     std::string GetModuleBaseName() const; // TQ7730X: the driver's ini section
     std::string GetScannerKeyName(); // base name, hyphen, ScannerID
@@ -114,8 +116,10 @@ public:
     void ResetWindowSelection(); // Window = 0
     void ResetScanArea(); // defaults of the four inch tags
 
-    // sdklib/filter_stages.cpp
+    // sdklib/image_processing.cpp
     std::string GetFilterChain(); // empty: no chain
+
+    // sdklib/filter_stages.cpp
     void FilterPages(); // the ISIS chain's thread
     virtual void CustomFilterPages(); // the driver's filter thread
     void PostFilterPages();
@@ -145,4 +149,8 @@ public:
     // Bodies that nothing calls
     long SimulateScanEvent();
     void QueueBatchSeparation();
+
+private:
+    bool IsReducedColour();
+    SDKDeviceBaseC m_NoScanner;
 };

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+class ControlBase;
 class SDKTagBaseC;
 struct TagRegistryEntry { SDKTagBaseC* tag; int id; };
 
@@ -31,9 +32,10 @@ struct FrameworkState {
     long m_lpfnPaint = 0, m_lPaintData = 0;
     long m_aKeptCounters[4]{}; // tags 1763, 1770 to 1772
     std::string m_szModuleName; // capitals
-    long m_nLocaleNesting = 0;
+    std::atomic<long> m_nLocaleNesting = 0;
     HWND m_hDialog = nullptr;
     unsigned long m_dwDialogFlags = 0;
     bool m_bInDialog = false;
     bool m_bUpdatingControls = false;
+    std::vector<ControlBase*> m_Controls; // of all open dialogs
 };

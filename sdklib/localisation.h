@@ -13,5 +13,6 @@ struct LocaleContextGuard {
 };
 
 std::string Translate(SDKDriverBaseC* driver, const std::string& english);
-std::string TranslateFormat(SDKDriverBaseC* driver, const char* english, ...); // a translation with other conversions is refused
+// A translation with other conversions than the English text is not used.
+std::string TranslateFormat(SDKDriverBaseC* driver, const char* english, ...) __attribute__((format(printf, 2, 3)));
 void CopyStringTruncated(char* destination, const char* source, size_t size); // texts of the host; always terminated

@@ -1,0 +1,110 @@
+#include "sdklib/driver_base.h"
+#include "KorClassLib/throw_error.h"
+#include "sdklib/controls/control_base.h"
+#include "sdklib/debug_log.h"
+#include "sdklib/tags/typed_tag.h"
+
+SDKDriverBaseC::SDKDriverBaseC() {
+    SDKDebugPrint(1, "SDKDriverBaseC init\n");
+    m_NoScanner.SetDriver(this);
+    m_szModuleName = GetModuleBaseName();
+    for (char& letter : m_szModuleName)
+        if (letter >= 'a' && letter <= 'z') letter -= 'a' - 'A';
+}
+SDKDriverBaseC::~SDKDriverBaseC() {
+    Join();
+    SDKDebugPrint(1, "SDKDriverBaseC destroyed\n");
+}
+
+SDKDeviceBaseC& SDKDriverBaseC::GetDevice() { return m_NoScanner; }
+
+// ---- Tags ----
+
+void SDKDriverBaseC::RegisterTag(SDKTagBaseC& tag) { m_Tags.push_back({&tag, 0}); }
+
+SDKTagBaseC* SDKDriverBaseC::FindTagNE(int id) {
+    for (const TagRegistryEntry& entry : m_Tags)
+        if (entry.id == id) return entry.tag;
+    return nullptr;
+}
+SDKTagBaseC& SDKDriverBaseC::FindTag(int id) {
+    // Hosts ask several questions about one tag in a row.
+    static std::atomic<size_t> lastHit = 0;
+    if (const size_t last = lastHit; last < m_Tags.size() && m_Tags[last].id == id) return *m_Tags[last].tag;
+    for (size_t i = 0; i < m_Tags.size(); ++i) {
+        if (m_Tags[i].id != id) continue;
+        lastHit = i;
+        return *m_Tags[i].tag;
+    }
+    ThrowError(-4502);
+}
+
+SDKTagBaseC* SDKDriverBaseC::FindTagByNameNE(std::string_view name) {
+    const std::string wanted(name);
+    for (const TagRegistryEntry& entry : m_Tags)
+        if (lstrcmpiA(entry.tag->GetName(), wanted.c_str()) == 0) return entry.tag;
+    return nullptr;
+}
+SDKTagBaseC& SDKDriverBaseC::FindTagByName(std::string_view name) {
+    SDKTagBaseC* const tag = FindTagByNameNE(name);
+    if (!tag) ThrowError(-4502);
+    return *tag;
+}
+
+bool SDKDriverBaseC::IsScanThread() const { return m_dwScanThreadId == GetCurrentThreadId(); }
+
+// ---- What the settings describe ----
+
+// The tags are null until the driver has started.
+static long ValueOf(SDKTagBaseC* tag, long whenMissing) { return tag ? tag->GetLong(0) : whenMissing; }
+
+// A palette in place of three samples. The tag itself asks for the kind of image, so only its stored value is read.
+bool SDKDriverBaseC::IsReducedColour() {
+    if (!(m_bColor1Bit || m_bColorLowBits) || !(m_dwColorReduction & 1)) return false;
+    auto* const photoMetric = dynamic_cast<SDKTagLongC*>(m_pPhotoMetricTag);
+    return photoMetric && photoMetric->Stored(0) == 3;
+}
+bool SDKDriverBaseC::IsImageKind(int kind) {
+    const long samples = ValueOf(m_pSamplesPerPixelTag, 1);
+    switch (kind) {
+    case 0: return samples == 1 && ValueOf(m_pBitsPerSampleTag, 1) == 1;
+    case 1: return samples == 1 && ValueOf(m_pBitsPerSampleTag, 1) >= 1 && !IsReducedColour();
+    case 2: return samples == 3 || (samples == 1 && IsReducedColour());
+    default: return false;
+    }
+}
+int SDKDriverBaseC::GetImageKind() {
+    if (ValueOf(m_pSamplesPerPixelTag, 1) == 3) return 2;
+    if (ValueOf(m_pBitsPerSampleTag, 1) < 2) return 0;
+    return IsReducedColour() ? 2 : 1;
+}
+int SDKDriverBaseC::GetRotationStep() {
+    return ((ValueOf(m_pDataOrientationTag, 1) - ValueOf(m_pScanOrientationTag, 1)) & 3) + 1;
+}
+
+// ---- Dialogs ----
+
+void SDKDriverBaseC::UpdateControls(bool reason) {
+    struct Updating {
+        bool& flag;
+        ~Updating() { flag = false; }
+    } scope{m_bUpdatingControls};
+    m_bUpdatingControls = reason;
+    for (size_t i = 0; i < m_Controls.size(); ++i) m_Controls[i]->Refresh(); // which may close a dialog
+}
+
+void SDKDriverBaseC::ResetDialogTags(HWND dialog) {
+    for (size_t i = 0; i < m_Controls.size(); ++i) {
+        const ControlBase& control = *m_Controls[i];
+        if (!control.m_hWindow || !control.m_pTag || control.m_pTag->GetTagId() == 0) continue;
+        const HWND parent = GetParent(control.m_hWindow);
+        if (parent == dialog || GetParent(parent) == dialog) TagSetDefault(control.m_pTag->GetTagId());
+    }
+}
+
+bool SDKDriverBaseC::TestDialogFlag1() const { return m_bInDialog && (m_dwDialogFlags & 0x1); }
+bool SDKDriverBaseC::TestDialogFlag10() const { return m_bInDialog && (m_dwDialogFlags & 0x10); }
+bool SDKDriverBaseC::TestModeLimitOrDialogFlag40() const {
+    if (m_pModeLimitTag && (m_pModeLimitTag->GetLong(0) & m_dwImageTypeMask)) return false;
+    return !m_bInDialog || (m_dwDialogFlags & 0x40);
+}

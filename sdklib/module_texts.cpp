@@ -1,0 +1,53 @@
+// The driver's names, and the texts of its errors
+#include "KorClassLib/throw_error.h"
+#include "platform/isis.h"
+#include "platform/module_exports.h"
+#include "sdklib/debug_log.h"
+#include "sdklib/driver_base.h"
+#include "sdklib/localisation.h"
+#include "sdklib/tags/tag_base.h"
+
+static constexpr int GET_STRING = 0x220, SCANNER_ID = 1290;
+static constexpr int TEXT_SIZE = 128;
+
+// Everything up to the first dot: a module may have several extensions.
+std::string SDKDriverBaseC::GetModuleBaseName() const {
+    char path[MAX_PATH] = {};
+    const DWORD length = GetModuleFileNameA(platform::DriverModule(), path, sizeof path);
+    if (length == 0 || length >= sizeof path) ThrowError(-4433);
+    const std::string file = path;
+    const std::string name = file.substr(file.find_last_of("\\:") + 1);
+    return name.substr(0, name.find('.'));
+}
+
+std::string SDKDriverBaseC::GetScannerKeyName() {
+    SDKTagBaseC* const scanner = FindTagNE(SCANNER_ID);
+    return GetModuleBaseName() + "-" + (scanner ? scanner->GetAscii() : "");
+}
+
+// A code is plain, or packed: the code in the high word and in the low one the error id of the module that set it.
+std::string SDKDriverBaseC::GetString(long code) {
+    if (code >> 16 == -1) code = static_cast<long>(static_cast<unsigned long>(code) << 16);
+    char text[2 * MAX_PATH] = {};
+    const long setBy = code & 0xFFFF;
+    if (setBy != 0 && setBy != m_wLastSetError) {
+        const ModuleRecord& next = m_aNextModule[m_nLevel];
+        const long answer = next.instance && next.entry
+            ? next.entry(next.instance, GET_STRING, code, reinterpret_cast<long>(text)) : -1;
+        if (answer >= 0) {
+            SDKDebugPrint(8, "GetString (0x%lx string=\"%s\")\n", code, text);
+            return text;
+        }
+        code = setBy << 16;
+    }
+    std::string result;
+    if (LoadStringA(platform::DriverModule(), -(code >> 16), text, TEXT_SIZE) > 0) {
+        result = Translate(this, text);
+    } else {
+        text[0] = 0;
+        isis::ErrorText(0, nullptr, code, text, TEXT_SIZE - 1);
+        result = text;
+    }
+    SDKDebugPrint(8, "GetString (0x%lx string=\"%s\")\n", code, result.c_str());
+    return result;
+}
