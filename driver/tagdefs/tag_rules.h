@@ -2,6 +2,15 @@
 #pragma once
 #include "driver/tagdefs/member_tag.h"
 
+// Enable rules that look at another setting: .enabled = IsOn<&Driver::EndorserEnable>
+template<auto setting> bool IsOn(Driver& driver) { return (driver.*setting).GetLong(0) != 0; }
+template<auto setting, long value> bool Reads(Driver& driver) { return (driver.*setting).GetLong(0) == value; }
+template<auto setting> bool EnabledAs(Driver& driver) { return (driver.*setting).IsEnabled(); }
+
+// The orientations 1 to 4
+inline const std::vector<ValueText> quarterTurns = {
+    {1, "0 degrees"}, {2, "90 degrees"}, {3, "180 degrees"}, {4, "270 degrees"}};
+
 // Lengths in the user's unit and with the user's decimal separator. Pixels count at the given resolution.
 std::string LengthAsText(Driver& driver, const Rational& inches, RationalTag& resolution);
 Rational LengthFromText(Driver& driver, const std::string& text, RationalTag& resolution); // inches
