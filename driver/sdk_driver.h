@@ -142,6 +142,7 @@ public:
     void ScanReadDataProc(long flags); // reads or replays one block
     void PreScanPageStart(long flags);
     bool ScanPageStartEnd(); // true: the page start ends here
+    void StopScanner(); // the scanner's half of SetScanStop: the page loop goes on
     bool IsFrontBackSameSetting(); // kept in m_bSidesShareSettings
 
     // driver/scan/batch.cpp

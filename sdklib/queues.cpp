@@ -102,6 +102,10 @@ unsigned long SDKFlowQueueC::GetBytes() {
 
 void SDKScanAheadQueueC::PutBuffer(MsgPtr message) {
     const bool windowDone = message->GetMsgType() == SDK_MSG_WINDOW_DONE;
+    if (message->GetMsgType() == SDK_MSG_WINDOW_START) {
+        const std::lock_guard lock(m_Lock);
+        ++m_lWindowsAhead;
+    }
     SDKFlowQueueC::PutBuffer(std::move(message));
     if (!windowDone) return;
     std::unique_lock lock(m_Lock);
@@ -113,6 +117,7 @@ void SDKScanAheadQueueC::Clear() {
     SDKFlowQueueC::Clear();
     const std::lock_guard lock(m_Lock);
     m_lWindowsLeft = m_lWindowLimit - 1;
+    m_lWindowsAhead = 0;
 }
 
 void SDKScanAheadQueueC::SetWindowLimit(long limit) {
@@ -124,5 +129,11 @@ void SDKScanAheadQueueC::SetWindowLimit(long limit) {
 void SDKScanAheadQueueC::FinishedWindow() {
     const std::lock_guard lock(m_Lock);
     if (m_lWindowsLeft < m_lWindowLimit) ++m_lWindowsLeft;
+    if (m_lWindowsAhead > 0) --m_lWindowsAhead;
     m_Taken.notify_one();
+}
+
+long SDKScanAheadQueueC::GetWindowsAhead() {
+    const std::lock_guard lock(m_Lock);
+    return m_lWindowsAhead;
 }

@@ -52,6 +52,8 @@ public:
     void Clear() override;
     void SetWindowLimit(long limit);
     void FinishedWindow(); // the host has used up a window
+    long GetWindowsAhead(); // begun by the scanner and not yet used up by the host
 private:
     long m_lWindowLimit = 1, m_lWindowsLeft = 0; // that may be finished without waiting
+    long m_lWindowsAhead = 0;
 };

@@ -20,6 +20,7 @@ public:
 class DisableTagsC : public LongTag {
 public:
     using LongTag::LongTag, LongTag::operator=;
+    bool IsTagEnabled(long mask);       // false: a dialog is open, and the host has switched off what the mask names
 };
 
 struct HostTags {

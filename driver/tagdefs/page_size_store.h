@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+class CRegistryKey;
+
 struct StoredPageSize {
     std::string name;
     unsigned long width = 0, length = 0;    // inches, as PackRational16 packs them
@@ -12,6 +14,8 @@ struct StoredPageSize {
     bool rotated = false;                   // wider than the scanner: fits only when it is turned
     std::string partner = {};               // the same sheet, turned; empty: none
     long index = -1;                        // its place in the list; -1: behind all others
+
+    bool operator==(const StoredPageSize&) const = default;
 };
 
 class PageSizeStore {
@@ -19,12 +23,11 @@ public:
     explicit PageSizeStore(const std::string& scannerKeyName);
 
     std::vector<StoredPageSize> Read() const;           // the sizes of the model before those of the user
-    bool Find(const std::string& name, long& index, std::string& partner) const;
-    long Save(const StoredPageSize& size);
+    long Save(StoredPageSize size);                     // without a partner: the one it has stays
     long Delete(const std::string& name);               // the following sizes move up
     long DeleteAll();
     long SetPartner(const std::string& name, const std::string& partner); // empty: none
 private:
-    const std::string m_szKey;
-    std::string KeyOf(const std::string& name) const { return m_szKey + "\\" + name; }
+    const std::string m_szScanner;
+    long Open(CRegistryKey& key, const std::string& name = {}) const;
 };

@@ -5,6 +5,7 @@
 class OptionUnitC : public LongTag {
 public:
     using LongTag::LongTag, LongTag::operator=;
+    bool IsOptionBit3() { return Get(0) & 8; }  // the scanner tells the length of its window: pages may be turned
 };
 
 class UserPreferenceC : public TextTag {

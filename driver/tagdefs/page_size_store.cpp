@@ -1,0 +1,95 @@
+#include "driver/tagdefs/page_size_store.h"
+#include "KorClassLib/registry_key.h"
+#include <algorithm>
+
+PageSizeStore::PageSizeStore(const std::string& scannerKeyName) :
+    m_szScanner("Software\\Orvik Electronics Inc.\\" + scannerKeyName) {}
+
+// The key of a size, or the one above all sizes
+long PageSizeStore::Open(CRegistryKey& key, const std::string& name) const {
+    return key.Open(HKEY_CURRENT_USER, m_szScanner + "\\PageSize" + (name.empty() ? "" : "\\" + name), KEY_ALL_ACCESS);
+}
+
+static std::vector<std::string> ReadNames(const CRegistryKey& store) {
+    std::vector<std::string> names;
+    char name[256];
+    for (DWORD i = 0;; ++i) {
+        DWORD size = sizeof name;
+        const long result = RegEnumKeyExA(store.Get(), i, name, &size, nullptr, nullptr, nullptr, nullptr);
+        if (result == ERROR_SUCCESS) names.push_back(name);
+        else if (result != ERROR_MORE_DATA) return names; // a name that is too long is passed over
+    }
+}
+static bool ReadFlag(const CRegistryKey& key, const char* name) {
+    BYTE flag = 0;
+    DWORD size = sizeof flag;
+    key.QueryBinary(&flag, name, size);
+    return flag != 0;
+}
+
+std::vector<StoredPageSize> PageSizeStore::Read() const {
+    std::vector<StoredPageSize> sizes;
+    CRegistryKey store;
+    if (Open(store) != ERROR_SUCCESS) return sizes;
+    for (const std::string& name : ReadNames(store)) {
+        CRegistryKey key;
+        if (key.Open(store.Get(), name) != ERROR_SUCCESS) continue;
+        const StoredPageSize size{
+            .name = name, .width = key.GetDword("Width", 0), .length = key.GetDword("Length", 0),
+            .units = static_cast<long>(key.GetDword("Units", 0)), .custom = ReadFlag(key, "Custom"),
+            .rotated = ReadFlag(key, "Rotation"), .partner = key.GetString("VsPageSize"),
+            .index = static_cast<long>(key.GetDword("Index", -1))};
+        if (size.width != 0 && size.length != 0) sizes.push_back(size);
+    }
+    const auto hasIndex = [](const StoredPageSize& size) { return size.index != -1; };
+    if (std::ranges::all_of(sizes, hasIndex))
+        std::ranges::stable_sort(sizes, {}, [](const StoredPageSize& size) { return std::pair(size.custom, size.index); });
+    return sizes;
+}
+
+long PageSizeStore::Save(StoredPageSize size) {
+    if (size.name.empty()) return ERROR_INVALID_PARAMETER;
+    CRegistryKey store, key;
+    if (const long result = store.Create(HKEY_CURRENT_USER, m_szScanner + "\\PageSize")) return result;
+    if (size.index == -1) size.index = static_cast<long>(ReadNames(store).size());
+    if (const long result = key.Create(store.Get(), size.name)) return result;
+
+    for (const long result : {
+             key.SetDword(size.width, "Width"), key.SetDword(size.length, "Length"), key.SetDword(size.units, "Units"),
+             key.SetBinary(&size.custom, "Custom", 1), key.SetDword(size.index, "Index"),
+             key.SetBinary(&size.rotated, "Rotation", 1),
+             size.partner.empty() ? 0 : key.SetString(size.partner, "VsPageSize")})
+        if (result != 0) return result;
+    return ERROR_SUCCESS;
+}
+
+long PageSizeStore::Delete(const std::string& name) {
+    if (name.empty()) return ERROR_INVALID_PARAMETER;
+    CRegistryKey store, deleted;
+    if (const long result = Open(store)) return result;
+    if (const long result = deleted.Open(store.Get(), name)) return result;
+    const long index = static_cast<long>(deleted.GetDword("Index", 0));
+    deleted.Close();
+    if (const long result = store.DeleteSubKey(name)) return result;
+
+    for (const std::string& other : ReadNames(store)) {
+        CRegistryKey key;
+        if (key.Open(store.Get(), other, KEY_ALL_ACCESS) != ERROR_SUCCESS) continue;
+        const long place = static_cast<long>(key.GetDword("Index", -1));
+        if (place > index) key.SetDword(place - 1, "Index");
+    }
+    return ERROR_SUCCESS;
+}
+
+long PageSizeStore::DeleteAll() {
+    CRegistryKey scanner;
+    const long result = scanner.Open(HKEY_CURRENT_USER, m_szScanner, KEY_ALL_ACCESS);
+    return result == ERROR_SUCCESS ? scanner.RecurseDeleteKey("PageSize") : result;
+}
+
+long PageSizeStore::SetPartner(const std::string& name, const std::string& partner) {
+    if (name.empty()) return ERROR_INVALID_PARAMETER;
+    CRegistryKey key;
+    if (const long result = Open(key, name)) return result;
+    return partner.empty() ? key.DeleteValue("VsPageSize") : key.SetString(partner, "VsPageSize");
+}
