@@ -20,8 +20,8 @@ constexpr std::int64_t kStart = 10'000'000'000; // every process begins at tick 
 std::int64_t HostTime() { return duration_cast<microseconds>(steady_clock::now().time_since_epoch()).count(); }
 
 struct Clock {
-    std::atomic<bool> frozen{false};
-    std::atomic<std::int64_t> shift{kStart - HostTime()}; // to the host's clock; the time itself while frozen
+    std::atomic<std::int64_t> frozenAt{0}; // the host's time that counts until it runs again; 0: it runs
+    std::atomic<std::int64_t> shift{kStart - HostTime()}; // from the host's time
     std::atomic<DWORD> tickShift{0};
     std::atomic<std::int64_t> epoch{DateShift()}; // from this clock to microseconds since 1970
     std::condition_variable changed;
@@ -67,7 +67,8 @@ namespace platform {
 
 std::int64_t Now() {
     const Clock& clock = TheClock();
-    return clock.shift + (clock.frozen ? 0 : HostTime());
+    const std::int64_t frozen = clock.frozenAt;
+    return clock.shift + (frozen ? frozen : HostTime());
 }
 
 std::optional<std::int64_t> Deadline(DWORD milliseconds) {
@@ -88,8 +89,8 @@ bool WaitUntil(std::unique_lock<std::mutex>& lock, std::optional<std::int64_t> d
         }
         const std::int64_t left = *deadline - Now();
         if (left <= 0) return false;
-        if (clock.frozen) {
-            clock.shift = *deadline;
+        if (clock.frozenAt) {
+            clock.shift += left;
             clock.changed.notify_all();
             return false;
         }
@@ -101,7 +102,7 @@ bool WaitUntil(std::unique_lock<std::mutex>& lock, std::optional<std::int64_t> d
 void ResetClock() {
     const auto guard = LockWaits();
     Clock& clock = TheClock();
-    clock.frozen = false;
+    clock.frozenAt = 0;
     clock.tickShift = 0;
     clock.shift = kStart - HostTime();
     clock.epoch = Clock::DateShift();
@@ -118,9 +119,9 @@ void Advance(DWORD milliseconds) {
 void FreezeClock(bool frozen) {
     const auto guard = LockWaits();
     Clock& clock = TheClock();
-    if (clock.frozen == frozen) return;
-    clock.shift += frozen ? HostTime() : -HostTime();
-    clock.frozen = frozen;
+    if ((clock.frozenAt != 0) == frozen) return;
+    if (!frozen) clock.shift += clock.frozenAt - HostTime();
+    clock.frozenAt = frozen ? HostTime() : 0;
     WakeAll();
 }
 

@@ -67,6 +67,7 @@ struct Language {
     std::mutex lock;
     std::map<std::string, std::string> dictionary;
     std::atomic<int> id{1033};
+    std::atomic<int> contextsEntered{0}, contextsLeft{0};
 };
 
 Language& TheLanguage() {
@@ -93,12 +94,15 @@ void ResetRuntimes() {
     const std::lock_guard guard(TheLanguage().lock);
     TheLanguage().dictionary.clear();
     TheLanguage().id = 1033;
+    TheLanguage().contextsEntered = TheLanguage().contextsLeft = 0;
 }
 
 void AddTranslation(std::string english, std::string translation) {
     const std::lock_guard guard(TheLanguage().lock);
     TheLanguage().dictionary[std::move(english)] = std::move(translation);
 }
+
+std::pair<int, int> LocalisationContexts() { return {TheLanguage().contextsEntered, TheLanguage().contextsLeft}; }
 
 } // namespace platform
 
@@ -217,6 +221,8 @@ void CopyTranslation(char* destination, const char* translation, int length) {
 }
 
 void LocaliseWindow(void*) {}
-void SetLocalisationContext(const char*) {}
+void SetLocalisationContext(const char* module) {
+    ++(module ? TheLanguage().contextsEntered : TheLanguage().contextsLeft);
+}
 
 } // namespace isis

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstring>
 #include <fstream>
 #include <iomanip>
@@ -46,7 +47,7 @@ struct Registry {
     std::uintptr_t nextHandle = 4;
     std::string file;
     std::pair<std::int64_t, std::int64_t> stamp{-1, 0};
-    LONG faults[3] = {};
+    std::atomic<LONG> faults[3] = {};
 };
 
 Registry& TheRegistry() {
@@ -214,7 +215,7 @@ LONG CopyData(const std::string& data, BYTE* to, DWORD* size) {
 namespace platform {
 
 void FailNextRegistryCall(RegistryCall call, LONG error) { TheRegistry().faults[static_cast<int>(call)] = error; }
-LONG TakeFault(RegistryCall call) { return std::exchange(TheRegistry().faults[static_cast<int>(call)], 0); }
+LONG TakeFault(RegistryCall call) { return TheRegistry().faults[static_cast<int>(call)].exchange(0); }
 
 } // namespace platform
 

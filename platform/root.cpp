@@ -19,9 +19,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* kFolders[] = {"C/Windows/System32", "C/Windows/Temp", "C/Program Files/Common Files",
-                                    "C/Program Files/Orvik Electronics/Shared Files",
-                                    "C/Documents and Settings/User/Local Settings/Application Data"};
+constexpr const char* kFolders[] = {"Windows/System32", "Windows/Temp", "Windows/pixtran", "Program Files/Common Files",
+                                    "Program Files/Orvik Electronics/Shared Files",
+                                    "Documents and Settings/User/Local Settings/Application Data"};
 constexpr char kSettings[] = "[TQ7730X]\r\nModel=Orvik TQ-7730X\r\nConnection=SCSI 3\r\n";
 
 fs::path DefaultRoot() {
@@ -31,17 +31,26 @@ fs::path DefaultRoot() {
     return fs::absolute(library.dli_fname).parent_path() / "root";
 }
 
-void FillRoot(const fs::path& root) {
+unsigned long FillDrive(const fs::path& drive) {
     std::error_code error;
-    if (fs::exists(root / "C", error)) return;
-    for (const char* folder : kFolders) {
-        fs::create_directories(root / folder, error);
-        if (error) break;
-    }
-    const unsigned long written = error ? 0 : platform::ReplaceFile(root / "C/Windows/setscan.ini", kSettings);
-    if (error || written)
-        std::fprintf(stderr, "The drives' folder %s cannot be written: %s\n", root.c_str(),
-                     error ? error.message().c_str() : "no room or no right");
+    for (const char* folder : kFolders)
+        if (!fs::create_directories(drive / folder, error) && error) return platform::ErrorOf(error.value());
+    return platform::ReplaceFile(drive / "Windows/setscan.ini", kSettings);
+}
+
+// The drive appears complete or not at all: several processes may start at once, and the disk may be full.
+void FillRoot(const fs::path& root) {
+    std::error_code ignored;
+    if (fs::exists(root / "C", ignored)) return;
+    fs::create_directories(root, ignored);
+    std::string fresh = root / "new-XXXXXX";
+    unsigned long error = mkdtemp(fresh.data()) ? FillDrive(fs::path(fresh) / "C") : platform::ErrorOf(errno);
+    if (!error && rename((fresh + "/C").c_str(), (root / "C").c_str()) != 0 && !fs::exists(root / "C", ignored))
+        error = platform::ErrorOf(errno);
+    fs::remove_all(fresh, ignored);
+    if (error)
+        std::fprintf(stderr, "The folder %s for the drives cannot be written: %s\n", root.c_str(),
+                     error == ERROR_DISK_FULL ? "the disk is full" : "no such folder, or no right to write there");
 }
 
 // A test's own folder goes with the process that made it, not with its forks.

@@ -62,7 +62,7 @@ struct DrawCall {
     std::vector<long> numbers;
 };
 std::vector<DrawCall> Drawing();
-std::string DebugOutput();
+std::string DebugOutput(); // the latest megabyte
 
 // ---- Libraries and processes ----
 void InstallLibrary(std::string_view fileName); // one that is registered but absent at first
@@ -75,6 +75,7 @@ void EndProcesses(DWORD exitCode);
 
 // ---- Settings of the system ----
 void AddTranslation(std::string english, std::string translation);
+std::pair<int, int> LocalisationContexts();        // how often one was entered and left
 void SetDecimalSeparator(char separator);
 void SetCodePage(UINT codePage);                   // 1252, or 932 with two-byte characters
 void SetWindowsVersion(DWORD major, DWORD minor, DWORD family = VER_PLATFORM_WIN32_NT);

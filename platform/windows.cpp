@@ -318,5 +318,7 @@ BOOL WinHelpA(HWND, LPCSTR, UINT, DWORD) { return TRUE; }
 
 void OutputDebugStringA(LPCSTR text) {
     const std::lock_guard guard(TheWindows().lock);
-    TheWindows().debugOutput += text;
+    std::string& output = TheWindows().debugOutput;
+    output += text;
+    if (output.size() > 1 << 20) output.erase(0, output.size() / 2);
 }
