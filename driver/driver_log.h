@@ -3,6 +3,10 @@
 #include "KorClassLib/bytes.h"
 #include <string>
 
+enum class DriverLogMode { Off, OpenForEachLine, KeepOpen }; // WriteLog 0, 1, 2
+void SetDriverLogMode(DriverLogMode mode); // of the whole process
+void SetImageDumps(bool on);               // WriteImage
+
 bool IsDriverLogOn(); // ask before costly lines
 void WriteDriverLog(const std::string& text);
 void WriteDriverLogF(const char* format, ...) __attribute__((format(printf, 1, 2))); // formats nothing while it is off
