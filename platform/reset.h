@@ -9,6 +9,7 @@ void ResetDialogs();
 void ResetDrawing();
 void ResetModules();
 void ResetRuntimes();
+void ResetStillImage(); // by ResetScanners
 void ResetSystem();
 void ResetText();
 void ResetTimers();

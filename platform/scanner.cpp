@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <cstring>
 #include <iterator>
 #include <numeric>
@@ -81,20 +80,29 @@ bool Fits(const char* pattern, std::span<const std::uint8_t> cdb, std::size_t& l
     return nibble == cdb.size() * 2;
 }
 
-// The host sent what no scanner of the family understands: a fault of the host, so a test run ends here.
-void Complain(std::span<const std::uint8_t> cdb, Direction direction, std::size_t size) {
+struct UnfitCommands {
+    std::mutex mutex;
+    std::vector<std::string> texts;
+};
+
+UnfitCommands& AllUnfitCommands() {
+    static UnfitCommands& commands = *new UnfitCommands;
+    return commands;
+}
+
+// "28 00 90, read, 16 bytes"
+void RecordUnfitCommand(std::span<const std::uint8_t> cdb, Direction direction, std::size_t size) {
     std::string text;
     for (const std::uint8_t byte : cdb) {
         char digits[4];
-        std::snprintf(digits, sizeof digits, " %02X", byte);
+        std::snprintf(digits, sizeof digits, "%02X ", byte);
         text += digits;
     }
-    constexpr const char* Names[] = {"none", "read", "write"};
-    std::fprintf(stderr, "scanner: no such command:%s, data %s, %zu bytes\n", text.c_str(),
-                 Names[static_cast<int>(direction)], size);
-    if (std::getenv("SCANNER_STRICT") != nullptr) {
-        std::abort();
-    }
+    constexpr const char* Names[] = {"no data", "read", "write"};
+    text += std::string(Names[static_cast<int>(direction)]) + ", " + std::to_string(size) + " bytes";
+    std::fprintf(stderr, "scanner: no such command: %s\n", text.c_str());
+    const std::lock_guard lock(AllUnfitCommands().mutex);
+    AllUnfitCommands().texts.push_back(std::move(text));
 }
 
 bool MovesSheet(const Sense& sense) {
@@ -128,7 +136,8 @@ const Scanner::Command Scanner::Table[] = {
     {"GAMMA W", "2A 00 03 00 tt tt 00 01 00 00", Direction::Write, 256, &Scanner::WriteGamma},
     {"SIZE", "28 00 80 00 00 00 00 00 10 00", Direction::Read, 16, &Scanner::ReadSize},
     {"MARGINS", "28 00 80 00 00 01 00 00 10 00", Direction::Read, 16, &Scanner::ReadMargins},
-    {"PANEL", "28 00 84 00 0q 00 00 00 08 00", Direction::Read, 8, &Scanner::ReadPanel},
+    {"PANEL", "28 00 84 00 00 00 00 00 08 00", Direction::Read, 8, &Scanner::ReadPanel},
+    {"PANEL", "28 00 84 00 01 00 00 00 08 00", Direction::Read, 8, &Scanner::ReadPanel},
     {"PANEL W", "2A 00 84 00 00 00 00 00 08 00", Direction::Write, 8, &Scanner::WritePanel},
     {"PAPER", "28 00 8B 00 00 00 00 00 01 00", Direction::Read, 1, &Scanner::PaperSensor},
     {"SERVICE", "28 00 8C 00 00 00 00 00 80 00", Direction::Read, 128, &Scanner::ReadService},
@@ -173,6 +182,11 @@ std::string Scanner::CommandName(std::span<const std::uint8_t> cdb, Direction di
     return name;
 }
 
+std::vector<std::string> Scanner::TakeUnfitCommands() {
+    const std::lock_guard lock(AllUnfitCommands().mutex);
+    return std::exchange(AllUnfitCommands().texts, {});
+}
+
 void Scanner::Transfer::Answer(std::span<const std::uint8_t> bytes) {
     moved = std::min(bytes.size(), size);
     std::memcpy(data, bytes.data(), moved);
@@ -210,7 +224,7 @@ void Scanner::Run(const std::string& name, Transfer& transfer) {
         if (transfer.cdb.empty() || std::none_of(std::begin(Table), std::end(Table), sameCode)) {
             throw UnknownCommand;
         }
-        Complain(transfer.cdb, transfer.direction, transfer.size);
+        RecordUnfitCommand(transfer.cdb, transfer.direction, transfer.size);
         throw BadCommandField;
     }
     Fault fault;
@@ -238,9 +252,10 @@ bool Scanner::TakeFault(const std::string& name, Fault& fault) {
 
 void Scanner::RunWithFault(const Command& command, const Fault& fault, Transfer& transfer) {
     const bool moves = MovesSheet(fault.sense);
-    if (moves || fault.afterBytes > 0) {
+    const bool reads = command.direction == Direction::Read;
+    if (moves || (reads && fault.afterBytes > 0)) {
         const std::size_t size = transfer.size;
-        if (command.direction == Direction::Read) {
+        if (reads) {
             transfer.size = std::min(size, fault.afterBytes);
         }
         try {

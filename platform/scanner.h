@@ -91,6 +91,9 @@ public:
     static std::string CommandName(std::span<const std::uint8_t> cdb, Direction direction,
                                    std::span<const std::uint8_t> data);
 
+    // Of all scanners since the last call: commands that none of the family understands. The host is at fault.
+    static std::vector<std::string> TakeUnfitCommands();
+
 private:
     struct Transfer {
         std::span<const std::uint8_t> cdb;

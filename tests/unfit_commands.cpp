@@ -1,0 +1,16 @@
+#include "platform/scanner.h"
+
+#include <gtest/gtest.h>
+
+// A command that no scanner of the family knows is the host's fault, also when the host got over the refusal.
+class UnfitCommandsFail : public testing::EmptyTestEventListener {
+    void OnTestEnd(const testing::TestInfo&) override {
+        for (const std::string& command : platform::Scanner::TakeUnfitCommands())
+            ADD_FAILURE() << "The scanner got a command that it does not know: " << command;
+    }
+};
+
+[[maybe_unused]] static const bool listens = [] {
+    testing::UnitTest::GetInstance()->listeners().Append(new UnfitCommandsFail);
+    return true;
+}();
