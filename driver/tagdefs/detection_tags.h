@@ -1,6 +1,7 @@
 // Counters, double feed, deskew and the limits of the feeder, in the order of the registry
 #pragma once
 #include "driver/tagdefs/member_tag.h"
+#include <atomic>
 
 struct DetectionTags {
     explicit DetectionTags(Driver& driver);
@@ -8,4 +9,5 @@ struct DetectionTags {
     LongTag FeederAlignment, DuplexOrientation, KorScanOrientation, DetectDoubleFeedThickness;
     LongTag DetectDoubleFeedLength, DetectDoubleFeedUltrasonic, DetectStaple, VerifyCount, DocumentDetected;
     LongTag AutoDeskew, DeskewEx, ScanMixture, FeederMaxWidth, FeederMaxLength;
+    std::atomic<long> m_lScannedPageCount = 0, m_lFeedCount = 0;    // of the two tags above
 };

@@ -2,14 +2,30 @@
 #pragma once
 #include "driver/tagdefs/member_tag.h"
 
-class GammaColorC : public LongTag {
+// The curve of one colour on one side of the sheet: a table of levels, or a factor that gives them
+struct GammaTags;
+struct GammaChannel {
+    static constexpr long Back = 0x80;          // bit of the code
+    long code;
+    LongTag GammaTags::* table;
+    LongTag GammaTags::* length;
+    LongTag GammaTags::* mode;                  // 0 table, 1 factor
+    RationalTag GammaTags::* factor;
+    static const GammaChannel* Find(long code); // null: none has it
+};
+
+class GammaColorC : public LongTag {            // the code of the channel that GammaMode and GammaFactor show
 public:
     using LongTag::LongTag, LongTag::operator=;
+    const GammaChannel* GetChannel() { return GammaChannel::Find(GetLong(0)); }
 };
 
 class GammaFactorC : public RationalTag {
 public:
     using RationalTag::RationalTag, RationalTag::operator=;
+    static constexpr Rational Minimum{1, 5}, Maximum = 5;
+    Rational SetFromCurvePoint(long x, long y); // the curve through this point, levels of 0 to 255; answers the factor
+    void SetRounded(const Rational& factor);    // to tenths
 };
 
 struct GammaTags {

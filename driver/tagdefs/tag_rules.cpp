@@ -1,4 +1,5 @@
 #include "driver/tagdefs/tag_rules.h"
+#include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/text_helpers.h"
 #include "sdklib/tags/tag_scopes.h"
@@ -27,6 +28,42 @@ long BrightnessLevel(Driver& driver, long value) {
     static constexpr long parameters[] = {4001, 4002, 4003};
     return value < -2 || value > 0 ? value : driver.GetModelLong(parameters[value + 2], 0);
 }
+Rational NumberFromText(const std::string& text) {
+    std::string number = text;
+    FromLocaleDecimal(number);
+    return ParseMeasurement(number, 1, 1);
+}
+
+void SendBrightnessToPanel(Driver& driver) {
+    enum { Automatic = 4, Level = 1024, Exposure = 2048 };
+    const CapabilityRange &levels = driver.m_BrightnessRange, &atPanel = driver.m_PanelBrightnessRange;
+    if (!driver.m_PanelExposureRange.supported && !atPanel.supported) return;
+    const bool automatic = driver.BrightnessAuto == 1;
+    try {
+        if (driver.m_PanelExposureRange.supported) {
+            driver.SendPanelSetting(Automatic, automatic);
+            if (automatic) driver.SendPanelSetting(Exposure, driver.AEAdjustment & 0xFF);
+        }
+        if (automatic || !atPanel.supported) return;
+        const long steps = driver.BrightnessManual - levels.minimum, count = levels.maximum - levels.minimum + 1;
+        driver.SendPanelSetting(Level, steps * atPanel.maximum / count + 1);
+    } catch (int code) {
+        WriteDriverLogF("The panel did not take the brightness: %d", code);
+    }
+}
+void SendSeparationKeyToScanner(Driver& driver) {
+    const long on = driver.NotSeparateButton;
+    const CCritSecLock lock(driver.m_csPanelValue);
+    try {
+        OperationPanelRecord panel = driver.ReadOperationPanel();
+        panel.MFKey = on;
+        driver.SendOperationPanel(panel);
+        driver.SetScanModeFlags(on, false);
+    } catch (int code) {
+        WriteDriverLogF("The scanner did not take NotSeparateButton: %d", code);
+    }
+}
+
 void FollowInDetectJobSep(Driver& driver, int index, bool separates) {
     if (Busy::Is(driver.DetectJobSep)) return;
     if (!separates) driver.DetectJobSep.SetLong(index, 0);

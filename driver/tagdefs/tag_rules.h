@@ -20,5 +20,10 @@ bool SidesScanDifferently(Driver& driver);      // a scan runs, and its settings
 long DitherPattern(Driver& driver);             // its place in the list of patterns; 0: none
 long BrightnessLevel(Driver& driver, long value); // -2, -1 and 0 stand for levels of the model
 
+Rational NumberFromText(const std::string& text); // "1/40" or "0.025", with either decimal separator
+
+void SendBrightnessToPanel(Driver& driver);     // to a scanner that shows it itself
+void SendSeparationKeyToScanner(Driver& driver); // NotSeparateButton; an error leaves the setting as it is
+
 // A setting that separates jobs takes DetectJobSep with it, unless DetectJobSep has changed that setting.
 void FollowInDetectJobSep(Driver& driver, int index, bool separates);

@@ -1,0 +1,207 @@
+// Brightness, contrast, preview and timing
+#include "driver/driver_log.h"
+#include "driver/sdk_driver.h"
+#include "driver/tagdefs/tag_rules.h"
+#include "platform/module_exports.h"
+#include "sdklib/localisation.h"
+#include "sdklib/tags/tag_scopes.h"
+#include "sdklib/tags/tag_text.h"
+
+// Brightness and Contrast fold a switch and a level into one value. One of its values stands for "automatic".
+enum : long { BrightnessIsAuto = -3, ContrastIsAuto = 0 };
+
+template<auto automatic, auto manual, long isAuto> static long ReadFolded(LongTag& tag, int index) {
+    Driver& d = tag.driver;
+    return (d.*automatic).GetLong(index) == 1 ? isAuto : (d.*manual).GetLong(index);
+}
+template<auto automatic, auto manual, long isAuto>
+static void WriteFolded(LongTag& tag, int index, const long& value) {
+    Driver& d = tag.driver;
+    (d.*automatic).SetLong(index, value == isAuto);
+    if (value != isAuto) (d.*manual).SetLong(index, value);
+}
+static Choice FoldedChoice(LongTag& automatic, LongTag& manual, long isAuto, long lowestLevel, long highestLevel) {
+    const Choice switches = automatic.GetChoice();
+    if (switches.GetLong(Choice::First) != 0) return Single(isAuto);
+    return Range(switches.GetLong(Choice::Last) == 1 ? isAuto : lowestLevel, highestLevel, 1,
+                 switches.defaultValue == 1 ? isAuto : manual.GetChoice().defaultValue);
+}
+static long ReadBrightness(LongTag& tag, int index) {
+    WriteDriverLogF("BrightnessC::GetLong In, Window %ld", long(tag.driver.Window));
+    const long value = ReadFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>(tag, index);
+    WriteDriverLogF("BrightnessC::GetLong Out(%ld)", value);
+    return value;
+}
+static std::string LevelText(Driver& d, long value, long isAuto) {
+    return value == isAuto ? Translate(&d, "Auto") : ToText(value);
+}
+
+// The user sees one brightness for each side of a sheet. It follows the first window of the side, and while the back
+// has a brightness of its own, it is what the windows there read.
+static void ShowOnSide(LongTag& front, LongTag& back, int index, long value) {
+    const long window = front.driver.Window;
+    if (window == 1) front.SetLong(index, value);
+    if (window == -1) back.SetLong(index, value);
+}
+template<auto back> static long ReadInWindow(LongTag& tag, int index) {
+    Driver& d = tag.driver;
+    return d.Window < 0 && d.BrightnessBackEnabled != 0 ? (d.*back).GetLong(index) : tag.Stored(index);
+}
+
+static bool IsBrightnessAutoOffered(Driver& d) {
+    const int kind = d.GetImageKind();
+    if (!d.m_bAutoBrightness[kind] || !d.m_BrightnessAutoRange[kind].supported) return false;
+    return kind != 0 || !d.m_FilterAscBrightnessRange.supported || d.FilterAsc.IsEnabled();
+}
+static Choice BrightnessAutoChoice(Driver& d) {
+    const CapabilityRange& range = d.m_BrightnessAutoRange[d.GetImageKind()];
+    return range.supported ? Range(range) : Single(0);
+}
+static void SetBrightnessAuto(LongTag& tag, int index, const long& on) {
+    Driver& d = tag.driver;
+    WriteDriverLogF("BrightnessAuto.SetLong(%ld), Window %ld", on, long(d.Window));
+    tag.Store(index, on);
+    ShowOnSide(d.BrightnessAutoFront, d.BrightnessAutoBack, index, on);
+    WriteDriverLogF("BrightnessAuto.SetLong(%ld) END", on);
+}
+static void SetBrightnessManual(LongTag& tag, int index, const long& value) {
+    Driver& d = tag.driver;
+    WriteDriverLogF("BrightnessManual.SetLong(%ld), Window %ld", value, long(d.Window));
+    if (Busy::Is(tag)) return WriteDriverLog("BrightnessManualC::SetLong multiple calling. Return");
+    Busy setter(tag);
+    const long level = BrightnessLevel(d, value);
+    tag.Store(index, level);
+    ShowOnSide(d.BrightnessManualFront, d.BrightnessManualBack, index, level);
+    WriteDriverLogF("BrightnessManual.SetLong(%ld) END", level);
+    if (d.m_pKorPanel) WriteDriverLogF("state %08lx", d.m_pKorPanel->GetState(0));
+}
+
+static bool IsContrastManual(Driver& d) {
+    if (d.m_HostAppInfo.bContrastAlways) return true;
+    const int kind = d.GetImageKind();
+    if (d.Gamma != 0 || !d.m_bAutoContrast[kind]) return false;
+    return kind != 0 || (d.FilterTextEnhanced == 0 && DitherPattern(d) != 1);
+}
+// Contrast is automatic where no level can be set, and only there.
+static Choice ContrastAutoChoice(Driver& d) {
+    const long on = !d.ContrastManual.IsEnabled();
+    return Range(on, on, 1, on);
+}
+static long MiddleContrast(Driver& d) { return (d.m_lContrastMax + 1) / 2; }
+template<auto shown> static void SetContrast(LongTag& tag, int index, const long& value) {
+    tag.Store(index, value);
+    const long window = tag.driver.Window;
+    if (window == 0 || window == 1) (tag.driver.*shown).SetLong(index, value);
+}
+
+static Choice HasDialog(const char* name) {
+    static constexpr WORD AmericanEnglish = 1033;
+    return Single(FindResourceExA(platform::DriverModule(), RT_DIALOG, name, AmericanEnglish) != nullptr);
+}
+static void SetYieldProc(LongTag& tag, int index, const long& address) {
+    tag.Store(index, address);
+    tag.driver.m_lpfnYield = reinterpret_cast<long (*)()>(address);
+}
+
+BrightnessTags::BrightnessTags(Driver& driver) :
+    BrightnessAuto(driver, {
+        .name    = "BrightnessAuto", .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
+        .enabled = IsBrightnessAutoOffered, .panel = Panel::OffIn28,
+        .choice  = BrightnessAutoChoice,
+        .read    = ReadInWindow<&Driver::BrightnessAutoBack>, .write = SetBrightnessAuto,
+        .notify  = true, .panelItems = {1282}, .after = SendBrightnessToPanel }),
+
+    BrightnessManual(driver, {
+        .name    = "BrightnessManual", .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
+        .enabled = [](Driver& d) { return d.Gamma == 0 && d.BrightnessAuto != 1; }, .panel = Panel::OffIn28,
+        .choice  = [](Driver& d) { return Range(1, d.m_lBrightnessMax, 1, d.m_lBrightnessDefault); },
+        .disabled = &Driver::m_lBrightnessDefault,
+        .read    = ReadInWindow<&Driver::BrightnessManualBack>, .write = SetBrightnessManual,
+        .notify  = true, .panelItems = {1282}, .after = SendBrightnessToPanel }),
+
+    Brightness(driver, {
+        .name    = "Brightness", .id = 1282, .sticky = false, .windows = Windows::EachIfSeveral,
+        .panel   = Panel::OffIn28,
+        .choice  = [](Driver& d) {
+            return FoldedChoice(d.BrightnessAuto, d.BrightnessManual, BrightnessIsAuto, -2, d.m_lBrightnessMax); },
+        .text    = [](Driver& d, long value) { return LevelText(d, value, BrightnessIsAuto); },
+        .shown   = [](LongTag& tag, int index) {
+            const bool byHand = tag.driver.BrightnessManual.IsEnabled();
+            return LevelText(tag.driver, byHand ? tag.GetLong(index) : BrightnessIsAuto, BrightnessIsAuto); },
+        .read    = ReadBrightness,
+        .write   = WriteFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>,
+        .notify  = true, .panelItems = {1282} }),
+
+    ContrastAuto(driver, {
+        .name    = "ContrastAuto", .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
+        .enabled = [](Driver& d) { return d.m_bAutoContrast[d.GetImageKind()]; }, .panel = Panel::OffIn28,
+        .choice  = ContrastAutoChoice, .disabled = 1,
+        .write   = SetContrast<&Driver::ContrastAutoUser>,
+        .notify  = true, .panelItems = {1281} }),
+
+    ContrastManual(driver, {
+        .name    = "ContrastManual", .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
+        .enabled = IsContrastManual, .panel = Panel::OffIn28,
+        .choice  = [](Driver& d) { return Range(1, d.m_lContrastMax, 1, MiddleContrast(d)); },
+        .disabled = MiddleContrast,
+        .write   = SetContrast<&Driver::ContrastManualUser>,
+        .notify  = true, .panelItems = {1281} }),
+
+    Contrast(driver, {
+        .name    = "Contrast", .id = 1281, .sticky = false, .windows = Windows::EachIfSeveral,
+        .panel   = Panel::OffIn28,
+        .choice  = [](Driver& d) {
+            return FoldedChoice(d.ContrastAuto, d.ContrastManual, ContrastIsAuto, 1, d.m_lContrastMax); },
+        .shown   = [](LongTag& tag, int index) { return LevelText(tag.driver, tag.GetLong(index), ContrastIsAuto); },
+        .read    = ReadFolded<&Driver::ContrastAuto, &Driver::ContrastManual, ContrastIsAuto>,
+        .write   = WriteFolded<&Driver::ContrastAuto, &Driver::ContrastManual, ContrastIsAuto>,
+        .notify  = true, .panelItems = {1281} }),
+
+    PreviewResolution(driver, {
+        .name    = "PreviewResolution", .id = 5373,
+        .choice  = [](Driver& d) { return Single(d.PreviewSpeed != 0 ? d.m_aPreviewRes[d.GetImageKind()] : 0); } }),
+
+    PreviewMode(driver, {
+        .name    = "PreviewMode", .id = 5411, .saved = true,
+        .choice  = [](Driver& d) { return Single(d.PreviewSpeed != 0 ? d.m_aPreviewMode[d.GetImageKind()] : 0); } }),
+
+    PreviewSpeed(driver, {
+        .name    = "PreviewSpeed", .saved = true,
+        .choice  = OnOff(1), .texts = {{0, "Normal"}, {1, "Fast"}} }),
+
+    PreviewCallback(driver, {
+        .name    = "PreviewCallback", .id = 1681,
+        .setDefault = [](LongTag&) {} }),                   // the host's function stays
+
+    MoreSettings(driver, {
+        .name    = "MoreSettings", .id = 1298,
+        .choice  = [](Driver&) { return HasDialog("MOREDIALOG"); } }),
+
+    ExtendedDialog(driver, {
+        .name    = "ExtendedDialog", .id = 1680,
+        .choice  = [](Driver&) { return HasDialog("EXTENDEDDIALOG"); } }),
+
+    YieldProc(driver, {
+        .name    = "YieldProc", .id = 1299,
+        .write   = SetYieldProc }),
+
+    UseOldAffects(driver, {
+        .name    = "UseOldAffects", .id = 5374,
+        .choice  = OnOff(1) }),
+
+    Bufsize(driver, {
+        .name    = "Bufsize", .id = 1287,
+        .choice  = Single(8192) }),
+
+    MaxTime(driver, {
+        .name    = "MaxTime", .id = 1285,
+        .choice  = [](Driver& d) { return Single(d.m_lMaxTimeDefault); } }),
+
+    Bell(driver, {
+        .name    = "Bell", .id = 1288,
+        .choice  = Single(0) }),
+
+    DisableTimer(driver, {
+        .name    = "DisableTimer", .id = 5632,
+        .choice  = OnOff() })
+{}

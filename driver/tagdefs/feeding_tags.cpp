@@ -1,0 +1,356 @@
+// Where sheets come from, which sides are read, and what separates or skips them
+#include "driver/sdk_driver.h"
+#include "driver/tagdefs/tag_rules.h"
+#include "driver/text_helpers.h"
+#include "sdklib/localisation.h"
+#include "sdklib/tags/tag_scopes.h"
+#include <algorithm>
+
+static const std::vector<long> sidesAtPanel = {2122};       // the panel's control for the sides that are read
+static bool Has(Driver& d, unsigned long feature) { return (d.m_dwFeatures & feature) != 0; }
+
+// ---- Separation of jobs
+static Choice JobSeparations(Driver& d) {
+    return d.ScanType.GetLongManualFeed(0) == 2 ? Single(0) : List({0, 1, 2});
+}
+static void SetJobSep(LongTag& tag, int index, const long& mode) {
+    Driver& d = tag.driver;
+    const long before = tag.GetLong(index);
+    tag.Store(index, mode);
+    const long now = tag.GetLong(index);
+    if (now == before || now == 0 || d.TagBatchPartitionEx != 0) return;
+    Busy setter(tag);
+    d.TagBatchPartitionEx = 0x10000;                        // patch codes separate, if nothing else does
+}
+static Choice BatchPartitions(Driver& d) {
+    const bool byPanel = d.m_bBatchPartitionPanel && (d.PanelMode.IsEnabled() || d.m_dwPanelFlags & 4);
+    const bool automatic = d.m_bBatchPartitionAuto && d.NotSeparateButton != 1 && d.DocumentPlace != 1;
+    if (byPanel) return automatic ? List({0, 1, 2}) : List({0, 2});
+    return automatic ? List({0, 1}) : Single(0);
+}
+static void SetBatchPartition(LongTag& tag, int index, const long& value) {
+    Driver& d = tag.driver;
+    tag.Store(index, value);
+    const bool separates = tag.GetLong(index) != 0;
+    if (separates || d.PatchcodeEnable == 0) FollowInDetectJobSep(d, index, separates);
+    if (separates && !d.m_bBatchPartitionPatch) d.PatchcodeEnable = 0;
+    d.UserPreference.OnSettingChanged();
+}
+
+// ---- Place and sides
+static Choice DocumentPlaces(Driver& d) {
+    if (HasFlatbedAndFeeder(d)) return List({0, 1, 2});
+    if (Has(d, ModelFeature::Flatbed)) return List({0, 1});
+    return Has(d, ModelFeature::Feeder) ? List({0, 2}) : Single(0);
+}
+static void UpdateScanSource(Driver& d) {
+    const long type = d.ScanType;
+    d.m_nScanSource = type == 2 ? 1 : type >= 3 && type <= 6 ? 2 : 0;
+}
+static void SetPlaceAutomatic(LongTag& tag, int, const long& on) {
+    LongTag& place = tag.driver.DocumentPlace;
+    if (on == 1) place = 0;
+    else if (on == 0 && place == 0) place = 2;
+}
+// The place that a model without a choice has
+static long OnlyPlace(Driver& d) {
+    if (Has(d, ModelFeature::Flatbed)) return 1;
+    return Has(d, ModelFeature::Feeder) ? 2 : 0;
+}
+static long ReadTwainPlace(LongTag& tag, int index) {
+    const long place = tag.driver.DocumentPlace.GetLong(index);
+    if (place != 0 || HasFlatbedAndFeeder(tag.driver)) return place;
+    return Has(tag.driver, ModelFeature::Flatbed) ? 1 : 2;
+}
+static bool HasSides(Driver& d) {
+    return Has(d, ModelFeature::Feeder) && (!Has(d, ModelFeature::Flatbed) || d.DocumentPlace == 2);
+}
+static Choice ScanningSides(Driver& d) {
+    return Has(d, ModelFeature::BothSides) && d.DocumentPlace == 2 ? OnOff() : Single(0);
+}
+
+// ---- Feeding: ManualFeedEx folds NotSeparateButton and FeedOption
+static constexpr long StandardFeeding = 0, ManualFeeding = 1, PanelFeeding = 2, AutomaticFeeding = 3;
+static const std::vector<ValueText> feedings = {
+    {0, "Standard Feeding"}, {1, "Manual Feeding"}, {2, "Panel-Feeding"}, {3, "Automatic Feeding"}};
+
+static Choice FeedOptions(Driver& d) {
+    std::vector<long> options = {StandardFeeding};
+    if (Has(d, ModelFeature::PanelFeeding)) options.push_back(PanelFeeding);
+    if (Has(d, ModelFeature::AutoFeeding) && d.DocumentPlace != 1) options.push_back(AutomaticFeeding);
+    return List(options);
+}
+static long ReadFeedOption(LongTag& tag, int index) {
+    Driver& d = tag.driver;
+    const long option = tag.Stored(index);
+    const bool waitsAtPanel = option == AutomaticFeeding && (d.DocumentPlace == 1 || d.m_ManualFeedPanelWait.IsRunning());
+    return waitsAtPanel ? PanelFeeding : option;
+}
+static Choice Feedings(Driver& d) {
+    const Choice options = d.FeedOption.GetChoice();
+    std::vector<long> all;
+    for (int i = 0; i < options.GetCount(); ++i) all.push_back(options.GetLong(i));
+    if (d.NotSeparateButton.IsEnabled()) all.insert(std::ranges::upper_bound(all, ManualFeeding), ManualFeeding);
+    return List(all);
+}
+static long ReadFeeding(LongTag& tag, int) {
+    return tag.driver.NotSeparateButton != 0 ? ManualFeeding : long(tag.driver.FeedOption);
+}
+static void SetFeeding(LongTag& tag, int, const long& feeding) {
+    tag.driver.NotSeparateButton = feeding == ManualFeeding;
+    if (feeding != ManualFeeding) tag.driver.FeedOption = feeding;
+}
+
+// ---- Blank pages
+static bool IsBlankSkipOffered(Driver& d) { return d.m_BlankSkipSliceRange.supported; }
+static Choice Slices(Driver& d) {
+    const RationalAreaC& range = d.m_BlankSkipSliceRange;
+    return Range(range.minimum, range.maximum, {1, 1000}, range.defaultValue);
+}
+static std::string SliceText(Driver& d, long thousandths) {
+    std::string text = TranslateFormat(&d, "%4.1f %%", thousandths / 10.0);
+    ToLocaleDecimal(text);
+    return text;
+}
+static long SliceInThousandths(Driver& d, int index) {
+    return (d.BlankSkipSlice.GetRational(index) * 1000).IntegerPart();
+}
+static Row<long> SliceView(const char* name, int id, bool (*enabled)(Driver&), long twain) {
+    return {
+        .name     = name, .id = id,
+        .enabled  = enabled,
+        .choice   = [](Driver& d) {
+            const RationalAreaC& range = d.m_BlankSkipSliceRange;
+            return Range(range.minimum * 1000, range.maximum * 1000, 1, range.defaultValue * 1000); },
+        .disabled = [](Driver& d) { return SliceInThousandths(d, 0); },
+        .text     = SliceText,
+        .read     = [](LongTag& tag, int index) { return SliceInThousandths(tag.driver, index); },
+        .write    = [](LongTag& tag, int index, const long& value) {
+            tag.driver.BlankSkipSlice.SetRational(index, {value, 1000}); },
+        .twain    = twain };
+}
+
+// ---- TagReadPage and ScanSide fold place, sides, their order and blank pages into one code
+static constexpr long BackFirst = 1, BothSides = 2, SkipBlank = 4, Folio = 8, Flatbed = 16, AutomaticPlace = 32;
+
+// A model that reads both sides also reads both to find a blank page.
+static long SkipBlankCode(Driver& d) { return Has(d, ModelFeature::BothSides) ? BothSides | SkipBlank : SkipBlank; }
+
+static Choice ReadPages(Driver& d) {
+    const bool bothSides = Has(d, ModelFeature::BothSides), backOnly = Has(d, ModelFeature::BackOnly);
+    const bool backFirst = Has(d, ModelFeature::BackFirst), blank = d.TagBlankSkip.IsEnabled();
+    std::vector<long> codes;
+    const auto offer = [&](long code, bool possible) { if (possible) codes.push_back(code); };
+    offer(AutomaticPlace, HasFlatbedAndFeeder(d));
+    offer(AutomaticPlace | BackFirst, HasFlatbedAndFeeder(d) && bothSides && backOnly);
+    offer(Flatbed, Has(d, ModelFeature::Flatbed));
+    if (Has(d, ModelFeature::Feeder)) {
+        offer(0, true);
+        offer(BothSides, bothSides);
+        offer(SkipBlankCode(d), blank);
+        offer(BothSides | BackFirst, bothSides && backFirst);
+        offer(BothSides | SkipBlank | BackFirst, bothSides && backFirst && blank);
+        offer(BackFirst, bothSides && backOnly);
+    }
+    return List(codes);
+}
+static long ReadReadPage(LongTag& tag, int index) {
+    Driver& d = tag.driver;
+    const bool blank = d.TagBlankSkip.GetLong(index) != 0;
+    const long order = d.ReverseScanType.GetLong(index) != 0 ? BackFirst : 0;
+    if (d.TagSpreadSize != 0) return BothSides | order | (blank ? SkipBlank : 0);
+    switch (d.ScanType) {
+    case 0:
+        if (HasFlatbedAndFeeder(d)) return AutomaticPlace | order | (blank ? SkipBlank : 0);
+        return order | (blank ? BothSides | SkipBlank : 0);
+    case 2: return Flatbed | order;
+    case 4: return BothSides | order;
+    default: return order | (blank ? SkipBlankCode(d) : 0);
+    }
+}
+static void SetScanType(Driver& d, int index, long type, bool skipBlank) {
+    d.ScanType.SetLong(index, type);
+    d.TagBlankSkip.SetLong(index, skipBlank);
+}
+static void SetReadPage(LongTag& tag, int index, const long& code) {
+    Driver& d = tag.driver;
+    const bool blank = code & SkipBlank;
+    d.ReverseScanType.SetLong(index, code & BackFirst);
+    if (code & AutomaticPlace) SetScanType(d, index, 0, blank);
+    else if (code & Flatbed) SetScanType(d, index, 2, blank);
+    else SetScanType(d, index, !blank && code & BothSides ? 4 : 3, blank);
+}
+
+static Choice ScanSides(Driver& d) {
+    std::vector<long> codes;
+    if (HasFlatbedAndFeeder(d)) codes.push_back(AutomaticPlace);
+    if (Has(d, ModelFeature::Flatbed)) codes.push_back(Flatbed);
+    if (Has(d, ModelFeature::Feeder)) {
+        codes.push_back(0);
+        const bool free = d.TwainScanMode == 0;
+        if (free && Has(d, ModelFeature::BothSides)) codes.push_back(BothSides);
+        if (free && IsBlankSkipOffered(d)) codes.push_back(SkipBlankCode(d));
+    }
+    return List(codes);
+}
+static long ReadScanSide(LongTag& tag, int index) {
+    Driver& d = tag.driver;
+    const long type = d.ScanType.GetLong(index);
+    if (type == 0 && HasFlatbedAndFeeder(d)) return AutomaticPlace;
+    if (type == 2) return Flatbed;
+    if (type == 4) return BothSides;
+    if (d.TagSpreadSize != 0) return Folio;
+    return d.TagBlankSkip.GetLong(index) != 0 ? SkipBlankCode(d) : 0;
+}
+static void SetScanSide(LongTag& tag, int index, const long& code) {
+    Driver& d = tag.driver;
+    d.TagSpreadSize.SetLong(index, (code & Folio) != 0);
+    if (code & AutomaticPlace) SetScanType(d, index, 0, false);
+    else if (code & Flatbed) SetScanType(d, index, 2, false);
+    else if (code & SkipBlank) SetScanType(d, index, 3, true);
+    else SetScanType(d, index, code & BothSides ? 4 : 3, false);
+}
+
+FeedingTags::FeedingTags(Driver& driver) :
+    JobSepDetected(driver, {
+        .name    = "JobSepDetected", .id = 1448,
+        .choice  = OnOff(),
+        .twain   = 0x8013 }),
+
+    DetectJobSep(driver, {
+        .name    = "DetectJobSep", .id = 1447, .saved = true,
+        .choice  = JobSeparations, .texts = {{0, "Off"}, {1, "Scan Separator"}, {2, "Eject Separator"}},
+        .write   = SetJobSep,
+        .notify  = true }),
+
+    DocumentPlace(driver, {
+        .name    = "DocumentPlace", .saved = true,
+        .panel   = Panel::OffIn248,
+        .choice  = DocumentPlaces, .texts = {{0, "Auto"}, {1, "Flatbed"}, {2, "Feeder"}},
+        .notify  = true, .panelItems = sidesAtPanel, .after = UpdateScanSource }),
+
+    TwainScanTypeAuto(driver, {
+        .name    = "TwainScanTypeAuto", .id = 2175,
+        .choice  = [](Driver& d) { return HasFlatbedAndFeeder(d) ? OnOff() : Single(0); },
+        .read    = [](LongTag& tag, int) -> long {
+            return HasFlatbedAndFeeder(tag.driver) && tag.driver.DocumentPlace == 0; },
+        .write   = SetPlaceAutomatic,
+        .twain   = 0x805E }),
+
+    TwainDocumentPlace(driver, {
+        .name    = "TwainDocumentPlace", .id = 2177,
+        .choice  = [](Driver& d) { return HasFlatbedAndFeeder(d) ? List({0, 1, 2}) : Single(OnlyPlace(d)); },
+        .read    = ReadTwainPlace,
+        .write   = [](LongTag& tag, int index, const long& place) { tag.driver.DocumentPlace.SetLong(index, place); },
+        .twain   = 0x8062 }),
+
+    ScanningSide(driver, {
+        .name    = "ScanningSide",
+        .enabled = HasSides, .panel = Panel::OffIn248,
+        .choice  = ScanningSides, .texts = {{0, "Simplex"}, {1, "Duplex"}},
+        .notify  = true, .panelItems = sidesAtPanel, .changed = UpdateScanSource }),
+
+    ScanAheadEx(driver, {
+        .name    = "ScanAheadEx",
+        .read    = [](LongTag& tag, int index) { return tag.driver.ScanAhead.GetLong(index); } }),
+
+    ManualFeedEx(driver, {
+        .name    = "ManualFeedEx", .id = 2140,
+        .panel   = Panel::OffIn248,
+        .choice  = Feedings, .texts = feedings,
+        .read    = ReadFeeding, .write = SetFeeding,
+        .twain   = 0x8003 }),
+
+    ManualFeedDlg(driver, {
+        .name    = "ManualFeedDlg",
+        .mirrors = [](Driver& d) -> LongTag& { return d.ManualFeedEx; } }),
+
+    FeedOption(driver, {
+        .name    = "FeedOption", .saved = true,
+        .choice  = FeedOptions, .texts = {{0, "Standard Feeding"}, {2, "Panel-Feeding"}, {3, "Automatic Feeding"}},
+        .read    = ReadFeedOption,
+        .notify  = true }),
+
+    NotSeparateButton(driver, {
+        .name    = "NotSeparateButton", .saved = true,
+        .enabled = [](Driver& d) { return Has(d, ModelFeature::NotSeparate); },
+        .choice  = OnOff(),
+        .notify  = true, .changed = SendSeparationKeyToScanner }),
+
+    TagBlankSkip(driver, {
+        .name    = "TagBlankSkip", .id = 5440, .saved = true,
+        .enabled = [](Driver& d) { return IsBlankSkipOffered(d) && !SidesScanDifferently(d); },
+        .panel   = Panel::OffIn28,
+        .choice  = OnOff(),
+        .notify  = true, .panelItems = sidesAtPanel,
+        .twain   = 0x8001 }),
+
+    BlankSkipCompatible(driver, {
+        .name    = "BlankSkipCompatible", .id = 1793,
+        .enabled = IsBlankSkipOffered,
+        .choice  = OnOff(), .disabled = 0,
+        .mirrors = [](Driver& d) -> LongTag& { return d.TagBlankSkip; } }),
+
+    BlankSkipSlice(driver, {
+        .name    = "BlankSkipSlice", .id = 5441, .saved = true,
+        .enabled = IsBlankSkipOffered, .panel = Panel::OffIn248,
+        .choice  = Slices,
+        .entered = [](RationalTag& tag, const std::string& text) { tag.SetRational(0, NumberFromText(text)); },
+        .notify  = true,
+        .twain   = 0x801A }),
+
+    BlankSkipSliceEx(driver, SliceView("BlankSkipSliceEx", 0, [](Driver& d) {
+        return d.ScanType != 4 && d.TagBlankSkip != 0 && d.ScanSide.IsEnabled(); }, 0)),
+    BlankSkipSliceCompatible(driver, SliceView("BlankSkipSliceCompatible", 1794, IsOn<&Driver::TagBlankSkip>, 0x8002)),
+
+    ReverseScanType(driver, {
+        .name    = "ReverseScanType", .id = 1797, .saved = true,
+        .enabled = &Driver::m_bReverseScanTypeSupported, .panel = Panel::OffIn28,
+        .choice  = [](Driver& d) { return Has(d, ModelFeature::BothSides) ? OnOff() : Single(0); },
+        .notify  = true, .panelItems = sidesAtPanel,
+        .twain   = 0x800E }),
+
+    TagReadPage(driver, {
+        .name    = "TagReadPage",
+        .enabled = Reads<&Driver::TwainScanMode, 0>, .panel = Panel::OffIn28,
+        .choice  = ReadPages,
+        .disabled = [](Driver& d) { return d.ReverseScanType != 0 ? 1L : 0L; },
+        .texts   = {{0, "Front"}, {1, "Back"}, {2, "Duplex(Front-Back)"}, {3, "Duplex(Back-Front)"},
+                    {4, "BlankSkip(Front Only)"}, {5, "BlankSkip(Back Only)"}, {6, "BlankSkip(Front-Back)"},
+                    {7, "BlankSkip(Back-Front)"}, {16, "Flatbed"}, {32, "Auto"}},
+        .read    = ReadReadPage, .write = SetReadPage,
+        .panelItems = sidesAtPanel }),
+
+    ScanSide(driver, {
+        .name    = "ScanSide",
+        .enabled = Reads<&Driver::TwainScanMode, 0>, .panel = Panel::OffIn28,
+        .choice  = ScanSides,
+        .disabled = [](Driver& d) -> long {
+            return HasFlatbedAndFeeder(d) ? AutomaticPlace : Has(d, ModelFeature::Flatbed) ? Flatbed : 0; },
+        .texts   = {{0, "Simplex"}, {2, "Duplex"}, {4, "Skip blank page"}, {6, "Skip blank page"}, {8, "Folio"},
+                    {16, "Flatbed"}, {32, "Auto"}},
+        .read    = ReadScanSide, .write = SetScanSide,
+        .panelItems = sidesAtPanel }),
+
+    TagScanWait(driver, {
+        .name    = "TagScanWait", .id = 1792, .saved = true,
+        .enabled = [](Driver& d) { return d.m_ScanWaitRange.supported && d.IsAutoFeedMode(); },
+        .panel   = Panel::OffIn248,
+        .choice  = [](Driver& d) { return Range(d.m_ScanWaitRange); },
+        .text    = [](Driver& d, long seconds) { return TranslateFormat(&d, "%d sec", int(seconds)); },
+        .notify  = true,
+        .twain   = 0x8004 }),
+
+    TagScanWaitDlg(driver, {
+        .name    = "TagScanWaitDlg",
+        .enabled = [](Driver& d) { return d.TagScanWait.IsEnabled() && d.DocumentPlace != 1; },
+        .mirrors = [](Driver& d) -> LongTag& { return d.TagScanWait; } }),
+
+    TagBatchPartition(driver, {
+        .name    = "TagBatchPartition", .id = 1803, .saved = true,
+        .enabled = IsOn<&Driver::ManualFeedEx>,
+        .choice  = BatchPartitions, .texts = {{0, "None"}, {1, "Auto"}, {2, "Panel"}},
+        .write   = SetBatchPartition,
+        .notify  = true,
+        .twain   = 0x800F })
+{}
