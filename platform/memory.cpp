@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <cerrno>
 #include <cstdlib>
 #include <map>
 #include <mutex>
@@ -79,10 +80,33 @@ bool ChangePages(void* address, std::size_t size, bool commit) {
     return false;
 }
 
+// Only EFAULT says that there is no memory: a system may refuse the probe itself.
 bool IsReadable(std::uintptr_t address) {
     char byte;
     const iovec to{&byte, 1}, from{reinterpret_cast<void*>(address), 1};
-    return process_vm_readv(getpid(), &to, 1, &from, 1, 0) == 1;
+    return process_vm_readv(getpid(), &to, 1, &from, 1, 0) == 1 || errno != EFAULT;
+}
+
+// Puts a byte back where it was.
+bool IsWritable(std::uintptr_t address) {
+    char byte;
+    const iovec here{&byte, 1}, there{reinterpret_cast<void*>(address), 1};
+    return process_vm_readv(getpid(), &here, 1, &there, 1, 0) == 1
+               ? process_vm_writev(getpid(), &here, 1, &there, 1, 0) == 1 || errno != EFAULT
+               : errno != EFAULT;
+}
+
+// Whether each page of a range passes the probe
+bool IsEachPage(bool (*probe)(std::uintptr_t), const void* address, std::size_t size) {
+    if (size == 0) return true;
+    const auto first = reinterpret_cast<std::uintptr_t>(address);
+    const std::uintptr_t last = first + size - 1;
+    if (last < first || !probe(first)) return false;
+    for (std::uintptr_t page = PageDown(first); page != PageDown(last);) {
+        page += kPage;
+        if (!probe(page)) return false;
+    }
+    return true;
 }
 
 } // namespace
@@ -121,19 +145,8 @@ BOOL VirtualFree(void* address, std::size_t size, DWORD type) {
     return TRUE;
 }
 
-BOOL IsBadReadPtr(const void* address, std::size_t size) {
-    if (size == 0) return FALSE;
-    const auto first = reinterpret_cast<std::uintptr_t>(address);
-    const std::uintptr_t last = first + size - 1;
-    if (last < first || !IsReadable(first)) return TRUE;
-    for (std::uintptr_t page = PageDown(first); page != PageDown(last);) {
-        page += kPage;
-        if (!IsReadable(page)) return TRUE;
-    }
-    return FALSE;
-}
-
-BOOL IsBadWritePtr(void*, std::size_t) { return FALSE; }
+BOOL IsBadReadPtr(const void* address, std::size_t size) { return !IsEachPage(IsReadable, address, size); }
+BOOL IsBadWritePtr(void* address, std::size_t size) { return !IsEachPage(IsWritable, address, size); }
 
 BOOL IsBadStringPtrA(LPCSTR text, std::size_t limit) {
     const auto start = reinterpret_cast<std::uintptr_t>(text);

@@ -38,6 +38,7 @@ public:
     // sdklib/message_dispatch.cpp
     // Answers the packed result
     virtual long HandleMessage(InstanceRecord* record, long message, long parameter1, long parameter2);
+    long PackError(int code) const; // the host's form: beside the error id that it set last
 
     // sdklib/tag_messages.cpp
     long TagGetLong(int id, int index = 0); // -4502 when missing; id 0 enumerates
@@ -53,6 +54,8 @@ public:
     void RestoreTagsFromIni(const std::string& section, const std::string& file);
     virtual void TagSaveFileEx(WriteProfileProc write, const char* file);
     virtual void TagRestoreFileEx(ReadProfileProc read, const char* file);
+
+    // sdklib/queued_tags.cpp
     void ApplyTagMessage(MsgPtr message, bool passOn); // queued long, rational or text tag
 
     // sdklib/life_cycle.cpp
@@ -73,6 +76,7 @@ public:
     long GetRotatedAxisPixels(int axis, bool extent); // the same after rotation
 
     // sdklib/pipe_levels.cpp
+    long SendNext(long message, long parameter1, long parameter2); // to the next module of this level; 0 without one
     void SetNext(const ModuleRecord* next); // 0x110; null detaches
     ModuleRecord GetNext() const; // 0x112
     long NewLevel(InstanceRecord& record, long message, long parameter1, ModuleRecord& out); // 0x511 to 0x513
@@ -152,5 +156,7 @@ public:
 
 private:
     bool IsReducedColour();
+    SDKChoiceAsciiEntryC GetPageSizeEntry();
+    long GetAxisGrid(const long (&inPixelsOrBytes)[2], int index);
     SDKDeviceBaseC m_NoScanner;
 };

@@ -35,3 +35,6 @@ struct SDKThresholderC {
     long (*ThrInit)() = nullptr;
     long (*ThrDeInit)() = nullptr;
 };
+
+void LoadThresholder(SDKThresholderC& thresholder); // without the library it stays as it is
+void ReleaseThresholder(SDKThresholderC& thresholder);

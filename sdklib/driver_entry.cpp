@@ -1,0 +1,146 @@
+// The module's entry: makes, serves and ends the driver instances of the host
+#include "sdklib/driver_entry.h"
+#include "KorClassLib/critical_section.h"
+#include "KorClassLib/throw_error.h"
+#include "platform/isis.h"
+#include "sdklib/debug_log.h"
+#include "sdklib/driver_base.h"
+#include "sdklib/host_memory.h"
+#include "sdklib/localisation.h"
+#include <set>
+
+namespace {
+constexpr long NEW_DRIVER = 0x510, END_DRIVER = 0x530;
+constexpr char ErrorCaption[] = "TAVRO Error";
+
+// The host names an instance by the address of its record; an old or wrong one must do no harm.
+class Instances {
+public:
+    void Add(InstanceRecord* record) {
+        const CCritSecLock lock(m_Lock);
+        m_Records.insert(record);
+    }
+    bool Remove(InstanceRecord* record) {
+        const CCritSecLock lock(m_Lock);
+        return m_Records.erase(record) != 0;
+    }
+    bool Contain(InstanceRecord* record) {
+        const CCritSecLock lock(m_Lock);
+        return m_Records.contains(record);
+    }
+private:
+    CCritSec m_Lock;
+    std::set<InstanceRecord*> m_Records;
+};
+Instances& AllInstances() {
+    static Instances instances;
+    return instances;
+}
+
+int OutOfMemoryHandler(size_t size) {
+    static thread_local bool isShowing = false; // the texts need memory too
+    if (isShowing) return 0;
+    isShowing = true;
+    try {
+        const std::string text =
+            TranslateFormat(nullptr, "TAVRO: Out of Memory (allocation size %d)", static_cast<int>(size));
+        MessageBoxA(nullptr, text.c_str(), Translate(nullptr, ErrorCaption).c_str(), MB_ICONINFORMATION);
+    } catch (const std::bad_alloc&) {
+    }
+    isShowing = false;
+    return 0;
+}
+
+long Forward(InstanceRecord* record, long message, long parameter1, long parameter2) {
+    try {
+        return record->driver->HandleMessage(record, message, parameter1, parameter2);
+    } catch (...) {
+        return record->driver->PackError(CaughtError());
+    }
+}
+
+void Release(InstanceRecord* record) {
+    const HGLOBAL memory = record->memory;
+    GlobalUnlock(memory);
+    GlobalFree(memory);
+}
+
+long CreateInstance(long message, long parameter1, long parameter2) {
+    _set_new_handler(OutOfMemoryHandler);
+    auto* const creation = reinterpret_cast<ModuleRecord*>(parameter2);
+    if (!creation || IsBadWritePtr(creation, sizeof *creation)) return -4501;
+    const HGLOBAL memory = GlobalAlloc(GHND, sizeof(InstanceRecord));
+    if (!memory) return -4500;
+
+    auto* const record = static_cast<InstanceRecord*>(GlobalLock(memory));
+    creation->instance = record;
+    record->module = *creation;
+    record->size = sizeof(InstanceRecord);
+    record->memory = memory;
+    try {
+        record->driver = CreateDriver().release();
+        record->driver->m_lpInstance = record;
+        AllInstances().Add(record);
+    } catch (...) {
+        const int code = CaughtError();
+        delete record->driver;
+        creation->instance = nullptr;
+        Release(record);
+        return code;
+    }
+    return Forward(record, message, parameter1, parameter2);
+}
+
+long EndInstance(InstanceRecord* record, long parameter1, long parameter2) {
+    if (!AllInstances().Contain(record)) return 0;
+    SDKDebugPrint(1, "beginning of edriver, count = %d", GlobalFlags(record->memory) & 0xFF);
+    Forward(record, END_DRIVER, parameter1, parameter2);
+    record->driver->Join(); // the end may have failed, and the threads use what the derived classes own
+    AllInstances().Remove(record);
+    delete record->driver;
+    Release(record);
+    return 0;
+}
+} // namespace
+
+extern "C" long PixMain(InstanceRecord* record, long message, long parameter1, long parameter2) {
+    message &= 0xFFFF;
+    if (message == NEW_DRIVER) return CreateInstance(message, parameter1, parameter2);
+    if (message == END_DRIVER) return EndInstance(record, parameter1, parameter2);
+    return AllInstances().Contain(record) ? Forward(record, message, parameter1, parameter2) : 0;
+}
+
+long FormatPixError(SDKDriverBaseC* driver, long code, std::string& text) {
+    if (code >= 0) return 0;
+    const bool isPlain = code >> 16 == -1;
+    const short shown = static_cast<short>(isPlain ? code : code >> 16);
+    static thread_local bool isFormatting = false; // the runtime may ask the driver for the text
+    text.clear();
+    if (isFormatting) return shown;
+    isFormatting = true;
+    const struct Done { ~Done() { isFormatting = false; } } done;
+
+    char message[132] = "", detail[256] = "";
+    if (!driver || isPlain) {
+        isis::ErrorText(0, nullptr, shown, message, sizeof message);
+        text = std::string(message) + " (" + std::to_string(shown) + ")";
+        return shown;
+    }
+    isis::ErrorText(0, driver->m_lpInstance, code, message, sizeof message);
+    const long setByHost = static_cast<long>(0xFF800000 | (code & 0xFFFF));
+    text = message;
+    if (isis::ErrorText(0, driver->m_lpInstance, setByHost, detail, sizeof detail) >= 0)
+        text += " [" + std::string(detail) + "]";
+    text += " (" + std::to_string(shown) + ")";
+    return shown;
+}
+
+long ShowPixError(SDKDriverBaseC* driver, long code) {
+    if (code >= 0) return 0;
+    const LocaleContextGuard context(driver);
+    std::string text;
+    const long shown = FormatPixError(driver, code, text);
+    const HWND owner = driver && driver->m_bInDialog ? driver->m_hDialog : nullptr;
+    MessageBoxA(owner, text.c_str(), Translate(driver, ErrorCaption).c_str(), MB_ICONINFORMATION);
+    return shown;
+}

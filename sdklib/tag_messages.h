@@ -1,0 +1,27 @@
+// Answers to the host's questions about one setting, beside those that the driver itself asks (driver_base.h)
+#pragma once
+#include "sdklib/driver_base.h"
+
+// Missing: -4502, except for the setters, which do nothing then
+Rational TagGetRational(SDKDriverBaseC& driver, int id, int index);
+std::string TagGetAscii(SDKDriverBaseC& driver, int id);
+long TagGetLength(SDKDriverBaseC& driver, int id); // id 0: the number of settings
+long TagGetTwainInfo(SDKDriverBaseC& driver, int id);
+void TagSetRational(SDKDriverBaseC& driver, int id, int index, const Rational& value);
+void TagSetLength(SDKDriverBaseC& driver, int id, long length);
+
+long TagGetLongDefault(SDKDriverBaseC& driver, int id, int index);
+Rational TagGetRationalDefault(SDKDriverBaseC& driver, int id, int index);
+std::string TagGetAsciiDefault(SDKDriverBaseC& driver, int id);
+long TagGetLengthDefault(SDKDriverBaseC& driver, int id);
+
+long GetType(SDKDriverBaseC& driver, int id);
+long TagGetAffectCount(SDKDriverBaseC& driver, int id); // settings that a change of this one may change
+long TagGetAffect(SDKDriverBaseC& driver, int id, int index);
+
+long GetChoiceCount(SDKDriverBaseC& driver, int id);
+long GetChoiceFlags(SDKDriverBaseC& driver, int id);
+long GetChoiceLong(SDKDriverBaseC& driver, int id, int entry);
+Rational GetChoiceRational(SDKDriverBaseC& driver, int id, int entry);
+std::string GetChoiceAscii(SDKDriverBaseC& driver, int id, int entry);
+long GetChoiceAsciiLen(SDKDriverBaseC& driver, int id, int entry);
