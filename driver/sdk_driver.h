@@ -346,6 +346,8 @@ public:
     virtual void DefineImprinter(long /*counter1*/, long /*counter2*/) {} // -4501: text cannot be printed
     virtual std::string GetImprinterFormat() { return {}; } // text in the scanner
     std::string ReadImprinterData(); // text last printed
+
+    // driver/endorser_counters.cpp
     bool GetEndorserCounterDigits(int& count, long& counter1, long& counter2); // preload both; values, not digits
     int SetEndorserCounters(long counter1, long counter2); // 0 or the code
     Choice GetEndorserOrientationChoice();

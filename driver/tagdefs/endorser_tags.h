@@ -1,14 +1,10 @@
 // The imprinter, in the order of the registry
 #pragma once
-#include "driver/tagdefs/member_tag.h"
-
-class EndorserStringC : public TextTag {
-public:
-    using TextTag::TextTag, TextTag::operator=;
-};
+#include "driver/tagdefs/endorser_string.h"
 
 struct EndorserTags {
     explicit EndorserTags(Driver& driver);
+    bool m_bTwoCounterLengths = true; // the token that a user inserts has two counters
     LongTag EndorserPrintType, EndorserAddonEnable, EndorserEnable, EndorserAddonType, EndorserSmallFont;
     TextTag EndorserFont, LastPageEndorser;
     EndorserStringC EndorserString;

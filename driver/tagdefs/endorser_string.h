@@ -1,0 +1,18 @@
+// What the imprinter prints: a text with tokens for time, date, arrows and counters, "No.<C5> <MDY>"
+#pragma once
+#include "driver/tagdefs/member_tag.h"
+
+struct ImprinterText {
+    std::string text;                                               // as the scanner understands it
+    bool wrongFormat = false;                                       // it cannot print a character, or two counters
+    bool tooLong = false;
+    bool HasFailed() const { return wrongFormat || tooLong; }
+    const char* GetMessage() const { return wrongFormat ? "Wrong Format" : tooLong ? "String too long" : ""; }
+};
+
+class EndorserStringC : public TextTag {
+public:
+    using TextTag::TextTag, TextTag::operator=;
+    static constexpr int MaxScannerLength = 64, MaxPrintedLength = 32;
+    ImprinterText ToScannerString(long counter1, long counter2);
+};
