@@ -109,6 +109,16 @@ bool MovesSheet(const Sense& sense) {
     return sense == PaperJam || sense == CoverOpen || sense == JamInside || sense == DoubleFeed;
 }
 
+// Grey, red, green and blue; the back side's tables have a bit of their own.
+int GammaTable(std::span<const std::uint8_t> cdb) {
+    constexpr int Tables[] = {0x8200, 0x9000, 0x8800, 0x8400};
+    const int table = static_cast<int>(Number(&cdb[4], 2));
+    if (std::find(std::begin(Tables), std::end(Tables), table & ~0x4000) == std::end(Tables)) {
+        throw BadCommandField;
+    }
+    return table;
+}
+
 std::size_t SideIndex(std::uint8_t id) {
     return id % 2;
 }
@@ -453,7 +463,7 @@ void Scanner::WriteService(Transfer& transfer) {
 }
 
 void Scanner::ReadGamma(Transfer& transfer) {
-    const auto [table, isNew] = gamma_.try_emplace(static_cast<int>(Number(transfer.cdb.data() + 4, 2)));
+    const auto [table, isNew] = gamma_.try_emplace(GammaTable(transfer.cdb));
     if (isNew) {
         std::iota(table->second.begin(), table->second.end(), std::uint8_t{0});
     }
@@ -461,7 +471,7 @@ void Scanner::ReadGamma(Transfer& transfer) {
 }
 
 void Scanner::WriteGamma(Transfer& transfer) {
-    auto& table = gamma_[static_cast<int>(Number(transfer.cdb.data() + 4, 2))];
+    auto& table = gamma_[GammaTable(transfer.cdb)];
     std::copy_n(transfer.data, table.size(), table.begin());
     Accept(transfer);
 }

@@ -5,8 +5,8 @@
 // A command that no scanner of the family knows is the host's fault, also when the host got over the refusal.
 class UnfitCommandsFail : public testing::EmptyTestEventListener {
     void OnTestEnd(const testing::TestInfo&) override {
-        for (const std::string& command : platform::Scanner::TakeUnfitCommands())
-            ADD_FAILURE() << "The scanner got a command that it does not know: " << command;
+        EXPECT_EQ(platform::Scanner::TakeUnfitCommands(), std::vector<std::string>{})
+            << "The scanner got commands that it does not know.";
     }
 };
 

@@ -33,9 +33,9 @@ TEST_F(Files, DispositionsDecideWhatHappensToTheFile) {
         DWORD error; // of the call; 0 and 183 are no failures
         const char* after;
     } cases[] = {
-        {CREATE_NEW, false, 0, ""},     {CREATE_NEW, true, ERROR_FILE_EXISTS, "old"},
-        {CREATE_ALWAYS, false, 0, ""},  {CREATE_ALWAYS, true, ERROR_ALREADY_EXISTS, ""},
-        {OPEN_ALWAYS, false, 0, ""},    {OPEN_ALWAYS, true, ERROR_ALREADY_EXISTS, "old"},
+        {CREATE_NEW, false, 0, ""},      {CREATE_NEW, true, ERROR_FILE_EXISTS, "old"},
+        {CREATE_ALWAYS, false, 0, ""},   {CREATE_ALWAYS, true, ERROR_ALREADY_EXISTS, ""},
+        {OPEN_ALWAYS, false, 0, ""},     {OPEN_ALWAYS, true, ERROR_ALREADY_EXISTS, "old"},
         {OPEN_EXISTING, true, 0, "old"},
     };
     for (const auto& each : cases) {
@@ -139,7 +139,8 @@ TEST(DrivesDeathTest, AreMadeWithTheStartStateOrReportedOnce) {
         setenv("PLATFORM_ROOT", root.c_str(), 1);
         char model[40], path[MAX_PATH];
         GetPrivateProfileStringA("TQ7730X", "Model", "none", model, sizeof model, "setscan.ini");
-        const bool canWrite = WritePrivateProfileStringA("a", "b", "c", "x.ini") && GetTempFileNameA("C:\\", "CA", 0, path);
+        const bool canWrite =
+            WritePrivateProfileStringA("a", "b", "c", "x.ini") && GetTempFileNameA("C:\\", "CA", 0, path);
         std::fprintf(stderr, "%s, %s", model, canWrite ? "can write" : "cannot write");
         std::exit(0);
     };

@@ -48,9 +48,9 @@ public:
         return Send(FromHex(cdb), SRB_DIR_IN, Bytes(size, 0xEE));
     }
     Reply Write(std::string_view cdb, std::string_view data) const {
-        return Send(FromHex(cdb), SRB_DIR_OUT, FromHex(data));
+        return Send(FromHex(cdb), data.empty() ? 0 : SRB_DIR_OUT, FromHex(data));
     }
-    Reply Do(std::string_view cdb) const { return Send(FromHex(cdb), 0, {}); }
+    Reply Do(std::string_view cdb) const { return Write(cdb, {}); }
 
     Reply ReadImage(std::size_t size) const {
         const auto byte = [size](int shift) { return static_cast<BYTE>(size >> shift); };

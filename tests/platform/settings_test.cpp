@@ -54,7 +54,8 @@ TEST_F(IniFiles, AWriteChangesItsOwnLineOnly) {
 
 TEST_F(IniFiles, AFailedWriteChangesNothing) {
     Make("[One]\r\nA=1\r\n");
-    for (const char* text : {"1\r\n[Two]", "1\nB=2"}) EXPECT_FALSE(WritePrivateProfileStringA("One", "A", text, "x.ini"));
+    for (const char* text : {"1\r\n[Two]", "1\nB=2"})
+        EXPECT_FALSE(WritePrivateProfileStringA("One", "A", text, "x.ini"));
     EXPECT_FALSE(WritePrivateProfileStringA("One]\n[Two", "A", "2", "x.ini"));
     platform::FailNextFileCall(platform::FileCall::Write, ERROR_DISK_FULL);
     EXPECT_FALSE(WritePrivateProfileStringA("One", "A", "2", "x.ini"));
@@ -69,7 +70,8 @@ protected:
 
     static HKEY Key(const char* path, DWORD* disposition = nullptr) {
         HKEY key = nullptr;
-        EXPECT_EQ(RegCreateKeyExA(HKEY_CURRENT_USER, path, 0, nullptr, 0, KEY_ALL_ACCESS, nullptr, &key, disposition), 0);
+        EXPECT_EQ(RegCreateKeyExA(HKEY_CURRENT_USER, path, 0, nullptr, 0, KEY_ALL_ACCESS, nullptr, &key, disposition),
+                  0);
         return key;
     }
     static LONG Set(HKEY key, const char* name, std::string_view data, DWORD type = REG_BINARY) {
@@ -107,8 +109,9 @@ TEST_F(Registry, KeysAndValues) {
     std::string names;
     char name[8];
     LONG result = 0;
-    for (DWORD i = 0; (size = sizeof name, result = RegEnumKeyExA(top, i, name, &size, nullptr, nullptr, nullptr, nullptr)) !=
-                      ERROR_NO_MORE_ITEMS; ++i)
+    for (DWORD i = 0; (size = sizeof name, result = RegEnumKeyExA(top, i, name, &size, nullptr, nullptr, nullptr,
+                                                                  nullptr)) != ERROR_NO_MORE_ITEMS;
+         ++i)
         names += result == ERROR_MORE_DATA ? "(long)" : name;
     EXPECT_EQ(names, "(long)bC");
     EXPECT_EQ(RegDeleteKeyA(HKEY_CURRENT_USER, "Software\\Maker\\Driver"), ERROR_ACCESS_DENIED);

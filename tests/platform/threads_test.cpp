@@ -78,7 +78,8 @@ TEST_F(Threads, ANamedMutexExistsWhileAnyProcessHoldsIt) {
 }
 
 TEST_F(Threads, MessagesArriveInOrderOnceTheThreadHasAQueue) {
-    const HANDLE ready = CreateEventA(nullptr, TRUE, FALSE, nullptr), posted = CreateEventA(nullptr, TRUE, FALSE, nullptr);
+    const HANDLE ready = CreateEventA(nullptr, TRUE, FALSE, nullptr),
+                 posted = CreateEventA(nullptr, TRUE, FALSE, nullptr);
     std::string seen;
     const std::function<void()> loop = [&] {
         WaitForSingleObject(posted, kLong);

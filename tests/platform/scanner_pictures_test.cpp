@@ -1,0 +1,225 @@
+#include "platform/picture_files.h"
+#include "tests/platform/scanner_host.h"
+
+#include <fstream>
+#include <sys/mman.h>
+#include <unistd.h>
+
+using platform::Bitmap;
+using platform::Sheet;
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr char Png[] = "89504E470D0A1A0A0000000D49484452000000020000000108020000007B40E8DD0000000F4944415478DA63E012"
+                       "91D330B20100023700D3E22DED9F0000000049454E44AE426082"; // 0A141E 28323C
+
+std::string Text(const Bytes& bytes) { return {bytes.begin(), bytes.end()}; }
+
+// Grey 128 over 16 x 8 pixels
+std::string Jpeg() {
+    return Text(platform::EncodeJpeg(16, 8, 1, 90, [](std::uint8_t* line) { std::fill_n(line, 16, 128); }));
+}
+
+class PictureFolder {
+public:
+    PictureFolder() : m_path(platform::HostPath("C:\\pictures")) { fs::create_directory(m_path); }
+    ~PictureFolder() { fs::remove_all(m_path); }
+    void Write(const std::string& name, const std::string& content) const {
+        std::ofstream(m_path / name, std::ios::binary) << content;
+    }
+    std::string File(const std::string& name) const { return m_path / name; }
+    std::string Path() const { return m_path; }
+
+private:
+    fs::path m_path;
+};
+
+std::string WindowData(int resolution, platform::Area area, const char* composition, const char* form = "00 00",
+                       const char* rotation = "0000") {
+    char text[240];
+    std::snprintf(text, sizeof text,
+                  "00000000 0000002C 0000 %04X%04X %08X%08X%08X%08X 80 30 80 %s 0000 20 0000 %s 000000000000 %s 0000",
+                  resolution, resolution, area.x, area.y, area.width, area.length, composition, form, rotation);
+    return text;
+}
+
+} // namespace
+
+TEST_F(ScannerTest, DrawsWhatTheWindowAsksFor) {
+    constexpr int Left = (14400 - 48) / 2; // of a sheet of 4 x 2 pixels at 100 dpi
+    constexpr platform::Area Whole{Left, 0, 48, 24};
+    constexpr char Grey[] = "02 08", Colour[] = "05 08", LineArt[] = "00 01";
+    const struct {
+        std::string window;
+        const char* image;
+        bool measured = false;
+        int shift = 0;
+    } Cases[] = {
+        {WindowData(100, Whole, Grey), "10 20 30 40 50 60 70 80"},
+        {WindowData(100, Whole, Grey, "00 00", "005A"), "50 10 60 20 70 30 80 40"},
+        {WindowData(100, Whole, Grey, "00 00", "00B4"), "80 70 60 50 40 30 20 10"},
+        {WindowData(100, Whole, Grey, "00 00", "010E"), "40 80 30 70 20 60 10 50"},
+        {WindowData(100, Whole, LineArt), "30 F0"},
+        {WindowData(100, {Left + 24, 12, 24, 12}, Colour), "70 70 70 80 80 80"},
+        {WindowData(200, {Left, 0, 24, 12}, Grey), "10 10 20 20 10 10 20 20"},
+        {WindowData(100, {Left - 12, -12, 72, 48}, Grey),
+         "00 00 00 00 00 00 00 10 20 30 40 00 00 50 60 70 80 00 00 00 00 00 00 00"},
+        {WindowData(100, {Left - 12, -12, 72, 48}, Grey, "00 00", "005A"),
+         "00 00 00 00 00 50 10 00 00 60 20 00 00 70 30 00 00 80 40 00 00 00 00 00"},
+        {WindowData(100, {0, 0, 1200, 1200}, Grey), "10 20 30 40 50 60 70 80", true},
+        {WindowData(100, Whole, Grey), "00 10 20 30 00 50 60 70", false, 12},
+        {WindowData(100, {0, 0, 1200, 1200}, Grey), "10 20 30 40 50 60 70 80", true, 12},
+    };
+    const AspiHost host;
+    const auto picture = std::make_shared<const Bitmap>(Bitmap{4, 2, 1, FromHex("10 20 30 40 50 60 70 80")});
+    for (const auto& each : Cases) {
+        SCOPED_TRACE(each.window);
+        Sheet sheet;
+        sheet.width = 48;
+        sheet.length = 24;
+        sheet.shift = each.shift;
+        sheet.pictures[0] = picture;
+        platform::TheScanner().AddSheet(sheet);
+        EXPECT_EQ(host.Write(SetWindow, each.window).result, "good");
+        host.Write(DefineMode, std::string("00000000 32 0E 00 00 0000") + (each.measured ? "20" : "00") + "00" +
+                                   std::string(16, '0'));
+        EXPECT_EQ(host.Write(ScanOne, "00").result, "good");
+        EXPECT_EQ(ToHex(host.ReadWholeImage(100).data), each.image);
+        host.Do(EjectSheet);
+    }
+}
+
+// The side that is kept is drawn anew, as the latest window wants it.
+TEST_F(ScannerTest, RescansWithAnotherWindow) {
+    platform::TheScanner().AddSheet();
+    const AspiHost host;
+    constexpr platform::Area Inch{7200, 1200, 1200, 1200};
+    host.Write(DefineMode, "00000000 30 0E 00 00 00 09 00000000 00000000 0000");
+    host.Write(SetWindow, WindowData(100, Inch, "02 08"));
+    host.Write(ScanOne, "00");
+    EXPECT_EQ(host.ReadWholeImage().data.size(), 100U * 100);
+    host.Write(SetWindow, WindowData(300, Inch, "05 08"));
+    host.Write(Rescan, "00");
+    EXPECT_EQ(host.ReadWholeImage().data.size(), 300U * 300 * 3);
+    host.Write(SetWindow, WindowData(300, Inch, "02 08", "80 4B"));
+    host.Write(Rescan, "00");
+    const Bytes stream = host.ReadWholeImage().data;
+    EXPECT_EQ(ToHex({stream.data() + stream.size() - 2, 2}), "FF D9");
+    const PictureFolder folder;
+    folder.Write("a.jpg", Text(stream));
+    const Bitmap image = platform::ReadPictureFile(folder.File("a.jpg"));
+    EXPECT_TRUE(image.width == 300 && image.height == 300 && image.samples == 1);
+    EXPECT_EQ(image.pixels, Bytes(300 * 300, 255));
+}
+
+TEST_F(ScannerTest, FeedsPicturesOfAFolder) {
+    const PictureFolder folder;
+    folder.Write("02-front.PNG", Text(FromHex(Png)));
+    folder.Write("01-back.pgm", "P5\n# by hand\n2 1\n100\n\x32\x64");
+    folder.Write("10-front.pbm", "P4 9 1\n\xA0\x80");
+    folder.Write("11-front.ppm", "P6 1 1 255\nabc");
+    folder.Write("12-front.jpg", Jpeg());
+    folder.Write("01.txt", "80.5 150\n");
+    folder.Write("02.txt", "-3 150\n");
+    folder.Write("notes.png", "");
+    testing::internal::CaptureStderr();
+    ASSERT_EQ(setenv("SCANNER_SHEETS", folder.Path().c_str(), 1), 0);
+    platform::ResetScanners();
+    unsetenv("SCANNER_SHEETS");
+    const std::string warnings = testing::internal::GetCapturedStderr();
+    EXPECT_EQ(std::count(warnings.begin(), warnings.end(), '\n'), 2) << warnings;
+
+    const struct {
+        const char* size;
+        const char *front, *back; // as colours, at the left and the right half of the sheet
+    } Sheets[] = {
+        {"00 00 0E DB 00 00 1B AE", "FF FF FF FF FF FF", "7F 7F 7F FF FF FF"},
+        {"00 00 26 C1 00 00 36 CF", "0A 14 1E 28 32 3C", "FF FF FF FF FF FF"},
+        {"00 00 26 C1 00 00 36 CF", "FF FF FF FF FF FF", "FF FF FF FF FF FF"},
+        {"00 00 26 C1 00 00 36 CF", "61 62 63 61 62 63", "FF FF FF FF FF FF"},
+        {"00 00 26 C1 00 00 36 CF", "80 80 80 80 80 80", "FF FF FF FF FF FF"},
+    };
+    const AspiHost host;
+    for (const auto& sheet : Sheets) {
+        SCOPED_TRACE(sheet.front);
+        ASSERT_EQ(host.Do(LoadSheet).result, "good");
+        const Bytes size = host.Read("28 00 80 00 00 00 00 00 10 00", 16).data;
+        EXPECT_EQ(ToHex({size.data() + 8, 8}), sheet.size);
+        for (const char* id : {"00", "01"}) {
+            std::string window = WindowData(100, {7200 - 1200, 600, 2400, 12}, "05 08");
+            window.replace(18, 2, id);
+            host.Write(SetWindow, window);
+        }
+        host.Write(ScanTwo, "0001");
+        for (const char* side : {sheet.front, sheet.back}) {
+            const Bytes line = host.ReadWholeImage(601).data;
+            ASSERT_EQ(line.size(), 600U);
+            EXPECT_EQ(ToHex({line.data(), 3}) + " " + ToHex({line.data() + 597, 3}), side);
+        }
+    }
+    EXPECT_EQ(host.Do(LoadSheet).result, "3/3A00");
+}
+
+// A sheet whose picture cannot be used is left out with one message; the next one comes.
+TEST_F(ScannerTest, DamagedPicturesAreLeftOut) {
+    std::string hugePng = Text(FromHex(Png));
+    hugePng[16] = hugePng[20] = 0x7F;
+    const std::string pictures[] = {"",
+                                    "GIF89a",
+                                    Text(FromHex(Png)).substr(0, 50),
+                                    hugePng,
+                                    Jpeg().substr(0, Jpeg().size() / 2),
+                                    "P5 99999999 99999999 255\n",
+                                    "P5 60000 1200 255\nabc",
+                                    "P5 0 5 255\n",
+                                    "P5 2 2 65535\nabcdefgh",
+                                    "P4 20 20\nabc",
+                                    "P6 2 x 255\nabcdef"};
+    const PictureFolder folder;
+    for (const std::string& picture : pictures) {
+        SCOPED_TRACE(picture.substr(0, 30));
+        folder.Write("1-front.png", picture);
+        platform::TheScanner().AddSheets(platform::SheetsFromFolder(folder.Path()));
+        platform::TheScanner().AddSheet();
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(AspiHost().Do(LoadSheet).result, "good");
+        const std::string message = testing::internal::GetCapturedStderr();
+        EXPECT_TRUE(message.starts_with(folder.File("1-front.png") + ": sheet left out: ")) << message;
+        EXPECT_EQ(std::count(message.begin(), message.end(), '\n'), 1) << message;
+        AspiHost().Do(EjectSheet);
+        EXPECT_EQ(platform::TheScanner().Ejected().back().name, "");
+    }
+}
+
+// Whatever a single wrong byte or a missing end makes of a file, it is read or refused.
+TEST_F(ScannerTest, DamagedPicturesDoNoHarm) {
+    const int file = memfd_create("picture", 0); // thousands of files on a disk take their time
+    const std::string path = "/proc/self/fd/" + std::to_string(file);
+    int refused = 0;
+    const auto read = [&](const std::string& content) {
+        ASSERT_EQ(ftruncate(file, 0), 0);
+        ASSERT_EQ(pwrite(file, content.data(), content.size(), 0), static_cast<ssize_t>(content.size()));
+        try {
+            const Bitmap image = platform::ReadPictureFile(path);
+            EXPECT_EQ(image.pixels.size(), std::size_t(image.width) * image.height * image.samples);
+        } catch (const std::runtime_error&) {
+            ++refused;
+        }
+    };
+    for (const std::string& good : {Text(FromHex(Png)), Jpeg(), std::string("P6 2 1 255\nabcdef")}) {
+        read(good);
+        EXPECT_EQ(refused, 0);
+        for (std::size_t i = 0; i < good.size(); ++i) {
+            read(good.substr(0, i));
+            for (const int change : {1, 0x80, 0xFF}) {
+                std::string bad = good;
+                bad[i] = static_cast<char>(bad[i] ^ change);
+                read(bad);
+            }
+        }
+        EXPECT_GE(std::exchange(refused, 0), static_cast<int>(good.size()));
+    }
+    close(file);
+}
