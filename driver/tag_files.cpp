@@ -1,6 +1,7 @@
 // Settings files: where they lie, how texts are kept in them, and what a restored setting brings about
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tagdefs/tag_rules.h"
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
 #include <algorithm>
@@ -97,14 +98,9 @@ static void SettleRestored(SDK_DRIVERC& driver) {
     driver.XResolution.UpdateAxisLengths();
     driver.YResolution.UpdateAxisLengths();
     for (LongTag* tag : {&driver.TwainScanModeEx, &driver.TagSpreadSize, &driver.DocumentPlace}) *tag = long(*tag);
-    if (driver.TagBatchPartition != 0) driver.PatchcodeEnable = 0;
     driver.m_lApplyPageRotation = 1;
     driver.TagRotationPage = rotation;
-    if (!driver.m_HostAppInfo.bMultiStreamApp) {
-        driver.WindowCountFront = 1;
-        driver.WindowCountBack = 1;
-    }
-    if (driver.IsTwainHost() && !driver.m_HostAppInfo.bBatchSepApp) driver.DetectJobSep = 0;
+    SettleForHost(driver);
 }
 
 void SDK_DRIVERC::TagRestoreFileEx(ReadProfileProc read, const char* file) {

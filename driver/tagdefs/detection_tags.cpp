@@ -78,15 +78,6 @@ template<auto count> static Row<long> Counter(const char* name, int id, long twa
         .twain   = twain };
 }
 
-static Row<long> Detector(const char* name, int id, bool Driver::* supported, long twain) {
-    return {
-        .name    = name, .id = id, .saved = true,
-        .enabled = supported, .panel = Panel::OffIn248,
-        .choice  = OnOff(),
-        .notify  = true,
-        .twain   = twain };
-}
-
 static long ReadDocumentDetected(LongTag& tag, int) {
     try {
         tag.driver.ObjectPosition(1);
@@ -178,14 +169,14 @@ DetectionTags::DetectionTags(Driver& driver) :
         .read    = [](LongTag& tag, int) { return tag.driver.GetScanOrientation(); }, .write = SetScanTurn,
         .notify  = true }),
 
-    DetectDoubleFeedThickness(driver, Detector("DetectDoubleFeedThickness", 5318,
-                                               &Driver::m_bDetectDoubleFeedThicknessSupported, 0x803E)),
-    DetectDoubleFeedLength(driver, Detector("DetectDoubleFeedLength", 5319,
-                                            &Driver::m_bDetectDoubleFeedLengthSupported, 0x803F)),
-    DetectDoubleFeedUltrasonic(driver, Detector("DetectDoubleFeedUltrasonic", 1844,
-                                                &Driver::m_bDetectDoubleFeedUltrasonicSupported, 0x8040)),
-    DetectStaple(driver, Detector("DetectStaple", 1845, &Driver::m_bDetectStapleSupported, 0x8042)),
-    VerifyCount(driver, Detector("VerifyCount", 5337, &Driver::m_bVerifyCountSupported, 0x8043)),
+    DetectDoubleFeedThickness(driver, SavedSwitch("DetectDoubleFeedThickness", 5318,
+                                                  &Driver::m_bDetectDoubleFeedThicknessSupported, 0x803E)),
+    DetectDoubleFeedLength(driver, SavedSwitch("DetectDoubleFeedLength", 5319,
+                                               &Driver::m_bDetectDoubleFeedLengthSupported, 0x803F)),
+    DetectDoubleFeedUltrasonic(driver, SavedSwitch("DetectDoubleFeedUltrasonic", 1844,
+                                                   &Driver::m_bDetectDoubleFeedUltrasonicSupported, 0x8040)),
+    DetectStaple(driver, SavedSwitch("DetectStaple", 1845, &Driver::m_bDetectStapleSupported, 0x8042)),
+    VerifyCount(driver, SavedSwitch("VerifyCount", 5337, &Driver::m_bVerifyCountSupported, 0x8043)),
 
     DocumentDetected(driver, {
         .name    = "DocumentDetected", .id = 1837,

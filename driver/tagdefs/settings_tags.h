@@ -1,28 +1,30 @@
 // Units, preferences and the operator panel, in the order of the registry
 #pragma once
 #include "driver/tagdefs/member_tag.h"
+#include "driver/tagdefs/user_preference.h"
+#include <atomic>
 
-class OptionUnitC : public LongTag {
+class OptionUnitC : public LongTag {            // what the scanner says it has, a bit each
 public:
     using LongTag::LongTag, LongTag::operator=;
-    bool IsOptionBit3() { return Get(0) & 8; }  // the scanner tells the length of its window: pages may be turned
-};
-
-class UserPreferenceC : public TextTag {
-public:
-    using TextTag::TextTag, TextTag::operator=;
-    void OnSettingChanged(); // a setting was changed: no preference is selected any more
+    bool IsOptionBit3() { return (GetLong(0) & 8) != 0; }   // pages may be rotated
 };
 
 class PanelModeC : public LongTag {
 public:
     using LongTag::LongTag, LongTag::operator=;
-    void ApplyPanelSetting(); // hides the panel on the screen, or shows it
+    void ApplyPanelSetting();                   // hides the panel on the screen, or shows it
+    void RestoreValue() override;
 };
 
 class TagPreScanC : public LongTag {
 public:
     using LongTag::LongTag, LongTag::operator=;
+    long Read(int index) override;
+    void RestoreValue() override;
+private:
+    void WriteOwn(int index, const long& on) override;
+    std::atomic<bool> m_bPreScan = false;       // as last set: a scan that runs sees it at once
 };
 
 struct SettingsTags {
@@ -35,4 +37,5 @@ struct SettingsTags {
     PanelModeC PanelMode;
     LongTag PrescanMode;
     TagPreScanC TagPreScan;
+    std::atomic<long> m_lLastError = 0;         // LastError, for all threads
 };

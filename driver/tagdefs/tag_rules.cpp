@@ -17,6 +17,15 @@ Rational LengthFromText(Driver& driver, const std::string& text, RationalTag& re
     return ParseMeasurement(number, driver.Units, resolution);
 }
 
+Row<long> SavedSwitch(const char* name, int id, std::optional<Cell<bool>> enabled, long twain) {
+    return {
+        .name    = name, .id = id, .saved = true,
+        .enabled = std::move(enabled), .panel = Panel::OffIn248,
+        .choice  = OnOff(),
+        .notify  = true,
+        .twain   = twain };
+}
+
 bool HasFlatbedAndFeeder(Driver& driver) {
     return driver.m_dwFeatures & ModelFeature::Flatbed && driver.m_dwFeatures & ModelFeature::Feeder;
 }
@@ -64,6 +73,14 @@ void SendSeparationKeyToScanner(Driver& driver) {
     }
 }
 
+void SettleForHost(Driver& driver) {
+    if (!driver.m_bBatchPartitionPatch && driver.TagBatchPartition != 0) driver.PatchcodeEnable = 0;
+    if (!driver.m_HostAppInfo.bMultiStreamApp) {
+        driver.WindowCountFront = 1;
+        driver.WindowCountBack = 1;
+    }
+    if (driver.IsTwainHost() && !driver.m_HostAppInfo.bBatchSepApp) driver.DetectJobSep = 0;
+}
 void FollowInDetectJobSep(Driver& driver, int index, bool separates) {
     if (Busy::Is(driver.DetectJobSep)) return;
     if (!separates) driver.DetectJobSep.SetLong(index, 0);

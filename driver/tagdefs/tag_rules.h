@@ -15,6 +15,9 @@ inline const std::vector<ValueText> quarterTurns = {
 std::string LengthAsText(Driver& driver, const Rational& inches, RationalTag& resolution);
 Rational LengthFromText(Driver& driver, const std::string& text, RationalTag& resolution); // inches
 
+// An on/off setting that is saved, and whose change clears the selected user preference
+Row<long> SavedSwitch(const char* name, int id, std::optional<Cell<bool>> enabled, long twain);
+
 bool HasFlatbedAndFeeder(Driver& driver);
 bool SidesScanDifferently(Driver& driver);      // a scan runs, and its settings are not the same for both sides
 long DitherPattern(Driver& driver);             // its place in the list of patterns; 0: none
@@ -24,6 +27,8 @@ Rational NumberFromText(const std::string& text); // "1/40" or "0.025", with eit
 
 void SendBrightnessToPanel(Driver& driver);     // to a scanner that shows it itself
 void SendSeparationKeyToScanner(Driver& driver); // NotSeparateButton; an error leaves the setting as it is
+
+void SettleForHost(Driver& driver);             // after settings were loaded: what this host cannot use is off
 
 // A setting that separates jobs takes DetectJobSep with it, unless DetectJobSep has changed that setting.
 void FollowInDetectJobSep(Driver& driver, int index, bool separates);

@@ -1,0 +1,120 @@
+#include "driver/tagdefs/mode_ex.h"
+#include "driver/sdk_driver.h"
+#include "driver/tagdefs/tag_rules.h"
+#include "sdklib/localisation.h"
+#include "sdklib/tags/tag_scopes.h"
+
+// A mode: samples and bits in the upper byte, then the filters, and in the lower half the pattern of a bi-level image
+enum Filter : long { TextEnhanced = 0x10000, Asc = 0x20000, SmoothColour = 0x40000, SmoothGrey = 0x80000 };
+static constexpr long BiLevel = 0x11000000, Grey = 0x18000000, Colour = 0x38000000;
+static constexpr long KindMask = 0xFF000000, PatternMask = 0xFFFF;
+
+static long Samples(long mode) { return mode >> 28 & 0xF; }
+static long Bits(long mode) { return mode >> 24 & 0xF; }
+
+// Only the filters that the model has count.
+static bool Has(Driver& d, long mode, Filter filter) {
+    const CapabilityRange& range = filter == TextEnhanced ? d.m_TextEnhancedRange
+                                   : filter == Asc        ? d.m_FilterAscBrightnessRange
+                                   : filter == SmoothGrey ? d.m_SmoothingGrayRange
+                                                          : d.m_SmoothingColorRange;
+    return (mode & filter) && range.supported;
+}
+
+Choice ReadyModes(Driver& d) {
+    const long limit = d.ModeLimit;
+    const bool grey = d.GetModelLong(1100, 0) != 0 && !d.TestDialogFlag1() && !(limit & 0x80);
+    const bool colour = d.GetModelLong(1200, 0) != 0 && !d.TestDialogFlag1() && !(limit & 0x800000);
+    const bool biLevel = (d.GetModelLong(1000, 0) != 0 && !(limit & 1)) || (!grey && !colour);
+    const bool smooth = d.FilterEnhancedColorInternal.IsEnabled();
+    const bool text = d.GetModelLong(1001, 0) != 0 && d.GetModelLong(4005, 0) != 0;
+
+    std::vector<long> modes;
+    const auto offer = [&](long mode, bool possible) { if (possible) modes.push_back(mode); };
+    for (size_t pattern = 0; pattern < d.m_pHalftones.size(); ++pattern) offer(BiLevel + pattern, biLevel);
+    offer(BiLevel | TextEnhanced, biLevel && text && d.m_TextEnhancedRange.supported);
+    offer(Grey, grey);
+    offer(Grey | SmoothGrey, grey && smooth && d.m_SmoothingGrayRange.supported);
+    offer(Colour, colour);
+    offer(Colour | SmoothColour, colour && smooth && d.m_SmoothingColorRange.supported);
+    return List(modes);
+}
+
+static std::string KindText(Driver& d, long mode) {
+    const Choice kinds = d.Mode.GetChoice();
+    for (int i = 0; i < kinds.GetCount(); ++i)
+        if (kinds.GetLong(i) == (Samples(mode) << 8 | Bits(mode))) return d.Mode.GetChoiceAscii(i);
+    return d.Mode.GetChoiceAscii(0);
+}
+std::string ReadyModeText(Driver& d, long mode) {
+    const long pattern = mode & PatternMask;
+    if ((mode & KindMask) == BiLevel) {
+        if (Has(d, mode, TextEnhanced))
+            return Translate(&d, d.m_lTextEnhancedMode == 1 ? "Advanced Text Enhancement" : "Text Enhanced");
+        if (Has(d, mode, Asc)) return Translate(&d, "ASC");
+        if (pattern > 0) return Translate(&d, d.GetModelText(1050 + pattern, ""));
+    } else if (d.FilterEnhancedColorInternal.IsEnabled()) {
+        if (Has(d, mode, SmoothColour)) return Translate(&d, "24-bit Smoothing Color");
+        if (Has(d, mode, SmoothGrey)) return Translate(&d, "256-level Smoothing Gray");
+    }
+    return KindText(d, mode);
+}
+
+static long FilterInForce(Driver& d, int index) {
+    if (d.IsImageKind(0)) {
+        if (d.m_TextEnhancedRange.supported && d.FilterTextEnhanced != 0) return TextEnhanced;
+        return d.FilterAsc != 0 ? long{Asc} : DitherPattern(d);
+    }
+    if (!d.FilterEnhancedColorInternal.IsEnabled() || d.FilterEnhancedColorInternal.GetLong(index) == 0) return 0;
+    if (d.IsImageKind(1)) return d.m_SmoothingGrayRange.supported ? SmoothGrey : 0L;
+    return d.IsImageKind(2) && d.m_SmoothingColorRange.supported ? SmoothColour : 0L;
+}
+long ReadReadyMode(LongTag& tag, int index) {
+    Driver& d = tag.driver;
+    if (Busy::Is(tag)) return tag.Stored(index);            // its parts are still being set
+    return d.SamplesPerPixel << 28 | d.BitsPerSample << 24 | FilterInForce(d, index);
+}
+
+namespace {
+// The panel hears of the parts once, when all are set.
+class PanelWaits {
+public:
+    explicit PanelWaits(Driver& d) : m_Flag(d.m_lPanelUpdateEnabled), m_Before(m_Flag.exchange(0)) {}
+    PanelWaits(const PanelWaits&) = delete;
+    ~PanelWaits() { m_Flag = m_Before; }
+private:
+    std::atomic<long>& m_Flag;
+    const long m_Before;
+};
+} // namespace
+
+static void SetParts(Driver& d, int index, long mode) {
+    const long kind = mode & KindMask, pattern = mode & PatternMask;
+    bool smooth = false;
+    if (kind == BiLevel || kind == Grey || kind == Colour) {
+        d.SamplesPerPixel.SetLong(index, Samples(mode));
+        d.BitsPerSample.SetLong(index, Bits(mode));
+    }
+    if (kind == BiLevel) {
+        const bool text = Has(d, mode, TextEnhanced);
+        if (!text) d.Dither.SetAscii(d.Dither.GetChoice().GetAscii(pattern));
+        d.FilterTextEnhanced.SetLong(index, text);
+        d.FilterAsc.SetLong(index, Has(d, mode, Asc));
+    } else if (d.FilterEnhancedColorInternal.IsEnabled()) {
+        smooth = (kind == Colour && Has(d, mode, SmoothColour)) || (kind == Grey && Has(d, mode, SmoothGrey));
+    }
+    d.FilterEnhancedColorInternal.SetLong(index, smooth);
+}
+void SetReadyMode(LongTag& tag, int index, const long& mode) {
+    Driver& d = tag.driver;
+    if (Busy::Is(tag)) return;
+    const size_t pattern = mode & PatternMask;
+    if ((mode & KindMask) == BiLevel && pattern != 0 && pattern >= d.m_pHalftones.size()) ThrowError(-4501);
+    {
+        Busy setter(tag);
+        PanelWaits quiet(d);
+        tag.Store(index, mode);
+        SetParts(d, index, mode);
+    }
+    for (long item : {1282, 1281}) d.SendSettingsToPanel(item);
+}

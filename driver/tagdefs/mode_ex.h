@@ -1,0 +1,8 @@
+// ModeEx: one list of ready-made scan modes, each a kind of image with its pattern or filter
+#pragma once
+#include "driver/tagdefs/member_tag.h"
+
+Choice ReadyModes(Driver& driver);
+std::string ReadyModeText(Driver& driver, long mode);
+long ReadReadyMode(LongTag& tag, int index);
+void SetReadyMode(LongTag& tag, int index, const long& mode);   // -4501: there is no such pattern

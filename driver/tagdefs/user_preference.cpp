@@ -1,0 +1,152 @@
+#include "driver/tagdefs/user_preference.h"
+#include "KorClassLib/registry_key.h"
+#include "driver/sdk_driver.h"
+#include "driver/tagdefs/tag_rules.h"
+#include "sdklib/localisation.h"
+#include "sdklib/setscan_ini.h"
+#include "sdklib/tags/settings_file.h"
+#include "sdklib/tags/tag_scopes.h"
+#include "sdklib/tags/tag_text.h"
+
+static constexpr char LENGTH[] = ".Length";                 // "BarType.Length" tells how many values "BarType" has
+static constexpr int MAX_NAME = 32;
+
+static bool IsName(const std::string& name) { return !name.empty() && name.find('\\') == name.npos; }
+
+// ---- A preference as the registry holds it: the names of its values and their texts. A length is a number there.
+using Values = std::vector<std::pair<std::string, std::string>>;
+
+static void ForEachSaved(Driver& d, const std::function<void(SDKTagBaseC&, const std::string& key)>& visit) {
+    for (const TagRegistryEntry& entry : d.m_Tags)
+        if (entry.tag->IsSaveable()) entry.tag->ForEachVersion([&] { visit(*entry.tag, entry.tag->GetVersionKey()); });
+}
+// A single value may be derived from others, a list is as it was stored.
+static std::string TextOf(SDKTagBaseC& tag) {
+    if (tag.GetType() == 2) return static_cast<TextTag&>(tag).Read(0);
+    if (tag.GetLength() != 1) return tag.StoredText();
+    return tag.GetType() == 5 ? ToText(static_cast<RationalTag&>(tag).Read(0)) : ToText(static_cast<LongTag&>(tag).Read(0));
+}
+static Values SettingsNow(Driver& d) {
+    Values values;
+    ForEachSaved(d, [&](SDKTagBaseC& tag, const std::string& key) {
+        if (tag.GetType() != 2 && tag.GetLength() > 1) values.emplace_back(key + LENGTH, ToText(tag.GetLength()));
+        values.emplace_back(key, TextOf(tag));
+    });
+    return values;
+}
+static std::string ReadText(const CRegistryKey& key, const std::string& name) {
+    if (name.ends_with(LENGTH)) return ToText(static_cast<long>(key.GetDword(name.c_str(), 1)));
+    return key.GetString(name.c_str());
+}
+static Values SavedBefore(Driver& d, const std::string& path) {
+    Values values;
+    CRegistryKey key;
+    if (key.Open(HKEY_CURRENT_USER, path) != ERROR_SUCCESS) return values;
+    ForEachSaved(d, [&](SDKTagBaseC&, const std::string& name) {
+        std::string text;
+        DWORD length = 0;
+        if (key.QueryDword(length, (name + LENGTH).c_str()) == ERROR_SUCCESS)
+            values.emplace_back(name + LENGTH, ToText(static_cast<long>(length)));
+        if (key.QueryString(text, name.c_str()) == ERROR_SUCCESS) values.emplace_back(name, text);
+    });
+    return values;
+}
+static long WriteValues(const std::string& path, const Values& values) {
+    CRegistryKey key;
+    if (const long result = key.CreateUser(path)) return result;
+    for (const auto& [name, text] : values) {
+        const long result = name.ends_with(LENGTH) ? key.SetDword(ReadNumber(text), name.c_str())
+                                                   : key.SetString(text, name.c_str());
+        if (result != ERROR_SUCCESS) return result;
+    }
+    return ERROR_SUCCESS;
+}
+
+void UserPreferenceC::Open() {
+    m_szKeyName = "Software\\Orvik Electronics Inc.\\" + driver.GetScannerKeyName() + "\\UserPreference";
+}
+long UserPreferenceC::GetMaxCount() const { return ReadSetscanNumber(driver, "UserPreferenceMaxCount", 100); }
+
+Choice UserPreferenceC::OwnChoice() {
+    if (m_szKeyName.empty()) return TextTag::OwnChoice();
+    std::vector<SDKChoiceAsciiEntryC> names = {{""}};
+    CRegistryKey store;
+    if (store.Open(HKEY_CURRENT_USER, m_szKeyName) == ERROR_SUCCESS) {
+        char name[MAX_NAME + 1];
+        for (DWORD i = 0;; ++i) {
+            DWORD size = sizeof name;
+            const long result = RegEnumKeyExA(store.Get(), i, name, &size, nullptr, nullptr, nullptr, nullptr);
+            if (result == ERROR_SUCCESS) names.push_back({name});
+            else if (result != ERROR_MORE_DATA) break;      // a name that is too long is passed over
+        }
+    }
+    return Texts(std::move(names), "");
+}
+
+// While a preference is loaded, the changes that it brings about do not count.
+void UserPreferenceC::OnSettingChanged() {
+    if (!Busy::Is(*this, Busy::Restore)) SetAscii("");
+}
+void UserPreferenceC::Select(const std::string& name) {
+    Busy noLoad(*this, Busy::Restore);
+    SetAscii(name);
+}
+void UserPreferenceC::WriteOwn(int index, const std::string& name) {
+    Store(index, name);
+    if (name.empty() || m_szKeyName.empty() || Busy::Is(*this, Busy::Restore)) return;
+    long result = 0;
+    {
+        Busy loading(*this, Busy::Restore);
+        result = LoadPreference(name);
+    }
+    if (result == ERROR_SUCCESS) return;
+    const std::string message = TranslateFormat(&driver, "Could not load the specified setting. (Code %d)", int(result));
+    MessageBoxA(GetActiveWindow(), message.c_str(), nullptr, MB_ICONWARNING);
+    OnSettingChanged();
+}
+
+long UserPreferenceC::LoadPreference(const std::string& name) {
+    if (!IsName(name)) return ERROR_INVALID_NAME;
+    CRegistryKey key;
+    if (const long result = key.Open(HKEY_CURRENT_USER, m_szKeyName + "\\" + name)) return result;
+
+    for (const TagRegistryEntry& entry : driver.m_Tags) {
+        SDKTagBaseC& tag = *entry.tag;
+        if (!tag.IsSaveable() || &tag == this) continue;
+        const auto read = [&](const char*, const char* value, const char*, char* buffer, long size, const char*) {
+            if (tag.IsWindowDependent() && driver.Window == 0) return 0L;   // the values of all windows follow it
+            const std::string text = ReadText(key, value);
+            CopyStringTruncated(buffer, text.c_str(), size);
+            return std::min(static_cast<long>(text.size()), size - 1);
+        };
+        RestoreFromProfile(tag, read, "", nullptr);
+        if (&tag == &driver.PageSize) driver.PageSize.SetAscii(driver.PageSize.Stored(0));  // the scan area follows it
+    }
+
+    // These have a part outside of the settings.
+    driver.StoreFrontWindowBrightness();
+    for (LongTag* tag : {static_cast<LongTag*>(&driver.ScanType), &driver.TagBlankSkip}) tag->Write(0, tag->Stored(0));
+    SendSeparationKeyToScanner(driver);
+    driver.TagPreScan.Write(0, driver.TagPreScan.Stored(0));
+    SettleForHost(driver);
+    return ERROR_SUCCESS;
+}
+
+long UserPreferenceC::SavePreference(const std::string& name) {
+    if (!IsName(name)) return ERROR_INVALID_NAME;
+    driver.SpreadBrightnessToWindows();
+    const std::string path = m_szKeyName + "\\" + name;
+    const Values values = SettingsNow(driver), before = SavedBefore(driver, path);
+    if (!before.empty())                                    // its name may differ in the case of letters
+        if (const long result = DeletePreference(name)) return result;
+    const long result = WriteValues(path, values);
+    if (result != ERROR_SUCCESS) {
+        RegDeleteKeyA(HKEY_CURRENT_USER, path.c_str());
+        if (!before.empty()) WriteValues(path, before);
+    }
+    return result;
+}
+long UserPreferenceC::DeletePreference(const std::string& name) {
+    if (!IsName(name)) return ERROR_INVALID_NAME;
+    return RegDeleteKeyA(HKEY_CURRENT_USER, (m_szKeyName + "\\" + name).c_str());
+}

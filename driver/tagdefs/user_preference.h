@@ -1,0 +1,25 @@
+// The user's preferences: all saved settings under a name, kept in the registry. The tag's text is the selected one.
+#pragma once
+#include "driver/tagdefs/member_tag.h"
+
+class UserPreferenceC : public TextTag {
+public:
+    using TextTag::TextTag, TextTag::operator=;
+
+    void Open();                                // the store of the driver's scanner; from now on, a name set is loaded
+    void OnSettingChanged();                    // a setting was changed: no preference is selected any more
+    void Select(const std::string& name);       // without loading it
+    long GetMaxCount() const;
+
+    // They answer the registry's own code, 0 on success.
+    long SavePreference(const std::string& name);   // replaces one of that name, which stays if the new one cannot be saved
+    long DeletePreference(const std::string& name);
+
+    void SetDefaultOne() override { OnSettingChanged(); }
+protected:
+    Choice OwnChoice() override;                // no preference, then all that are stored
+private:
+    void WriteOwn(int index, const std::string& name) override;
+    long LoadPreference(const std::string& name);
+    std::string m_szKeyName;                    // empty: not opened yet
+};
