@@ -55,9 +55,6 @@ bool SDKDriverBaseC::IsScanThread() const { return m_dwScanThreadId == GetCurren
 
 // ---- What the settings describe ----
 
-// The tags are null until the driver has started.
-static long ValueOf(SDKTagBaseC* tag, long whenMissing) { return tag ? tag->GetLong(0) : whenMissing; }
-
 // A palette in place of three samples. The tag itself asks for the kind of image, so only its stored value is read.
 bool SDKDriverBaseC::IsReducedColour() {
     if (!(m_bColor1Bit || m_bColorLowBits) || !(m_dwColorReduction & 1)) return false;

@@ -117,6 +117,7 @@ public:
     virtual void SetScanStop();
     long ScanAheadClear(); // 0x606: windows that the drain before dropped
     void ScanAheadClearInternal(); // cancels, empties, joins; state is ScanIdle
+    MsgPtr ReadAppQueue(); // waits; drains the scan when the host's callback aborts it
     void ResetWindowSelection(); // Window = 0
     void ResetScanArea(); // defaults of the four inch tags
 

@@ -14,6 +14,17 @@ const char* GetMsgTypeName(int type) {
     return type >= 0 && type < int(std::size(TypeNames)) ? TypeNames[type] : "unknown message type";
 }
 
+bool IsTagMessage(const SDKMsgC& message) {
+    const int type = message.GetMsgType();
+    return type == SDK_MSG_TAG_LONG || type == SDK_MSG_TAG_RAT || type == SDK_MSG_TAG_ASCII;
+}
+
+bool EndsScan(const SDKMsgC& message) {
+    const int type = message.GetMsgType();
+    return type == SDK_MSG_SCAN_DONE ||
+           (type == SDK_MSG_ERROR && static_cast<const SDKMsgErrorC&>(message).m_nCode != -4464);
+}
+
 void LogMessage(int category, const char* queue, const SDKMsgC& message) {
     const int type = message.GetMsgType();
     SDKDebugPrint(category, "%s got %s", queue, GetMsgTypeName(type));

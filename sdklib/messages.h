@@ -21,7 +21,10 @@ public:
 };
 using MsgPtr = std::unique_ptr<SDKMsgC>;
 
-void LogMessage(int category, const char* queue, const SDKMsgC& message); // in the framework's debug log
+bool IsTagMessage(const SDKMsgC& message); // of any type
+bool EndsScan(const SDKMsgC& message);     // scan done, or any error but a batch separation
+// In the framework's debug log
+void LogMessage(int category, const char* queue, const SDKMsgC& message);
 
 template<SDKMsgType Type> class SDKPlainMsgC : public SDKMsgC {
 public:

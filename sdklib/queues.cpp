@@ -3,22 +3,53 @@
 #include "sdklib/debug_log.h"
 #include <algorithm>
 #include <chrono>
+#include <cstring>
 
 using std::chrono::milliseconds;
 
+namespace {
+constexpr int GeneralLog = 1;
+
+unsigned long DataSize(const SDKMsgC& message) {
+    return message.GetMsgType() == SDK_MSG_DATA ? static_cast<const SDKMsgDataC&>(message).GetSize() : 0;
+}
+
+void LogTaken(int category, const SDKQueueC* queue, const SDKMsgC& message) {
+    const int type = message.GetMsgType();
+    const char* const name = GetMsgTypeName(type) + std::strlen("SDK_MSG_");
+    const int length = static_cast<int>(std::strcspn(name, ","));
+    if (type == SDK_MSG_TAG_LONG) {
+        const auto& tag = static_cast<const SDKMsgTagLongC&>(message);
+        SDKDebugPrint(category, "SDKQueueC(%p)::GetBuffer returning %.*s wTag=0x%x  lValue=%ld\n", queue, length, name,
+                      tag.m_wTagId, tag.m_lValue);
+    } else if (type == SDK_MSG_TAG_ASCII) {
+        const auto& tag = static_cast<const SDKMsgTagAsciiC&>(message);
+        SDKDebugPrint(category, "SDKQueueC(%p)::GetBuffer returning %.*s wTag=0x%x  lpcValue=%s\n", queue, length, name,
+                      tag.m_wTagId, tag.m_Text.c_str());
+    } else
+        SDKDebugPrint(category, "SDKQueueC(%p)::GetBuffer returning %.*s\n", queue, length, name);
+}
+} // namespace
+
 void SDKQueueC::ThrowClosed() { ThrowError(-4526); }
 
-MsgPtr SDKQueueC::GetBuffer(long timeout, Yield yield) {
+void SDKQueueC::CallHost(Yield yield, int logCategory) {
+    const long answer = yield();
+    SDKDebugPrint(logCategory, "SDKQueueC(%p)::GetBuffer Yield returned %ld\n", this, answer);
+    if (answer >= 0) return;
+    SDKDebugPrint(logCategory, "SDKQueueC(%p)::GetBuffer got %ld from lpfnYield; throwing\n", this, answer);
+    ThrowError(answer);
+}
+
+MsgPtr SDKQueueC::GetBuffer(long timeout, Yield yield, int logCategory) {
     using Clock = std::chrono::steady_clock;
     const Clock::time_point end = Clock::now() + milliseconds(timeout);
     const auto ready = [this] { return m_bClosed || !m_Messages.empty(); };
     for (;;) {
-        if (const long answer = yield ? yield() : 0; answer < 0) {
-            SDKDebugPrint(1, "SDKQueueC::GetBuffer got %ld from lpfnYield; throwing\n", answer);
-            ThrowError(answer);
-        }
+        if (yield) CallHost(yield, logCategory);
         std::unique_lock lock(m_Lock);
-        if (!yield && timeout < 0) m_Arrived.wait(lock, ready);
+        if (!yield && timeout < 0)
+            m_Arrived.wait(lock, ready);
         else {
             const Clock::time_point next = yield ? Clock::now() + milliseconds(100) : end;
             m_Arrived.wait_until(lock, timeout < 0 ? next : std::min(next, end), ready);
@@ -26,14 +57,20 @@ MsgPtr SDKQueueC::GetBuffer(long timeout, Yield yield) {
         if (!m_Messages.empty()) {
             MsgPtr message = std::move(m_Messages.front());
             m_Messages.pop_front();
+            lock.unlock();
+            LogTaken(logCategory, this, *message);
             return message;
         }
         if (m_bClosed && timeout != AtOnce) ThrowClosed();
-        if (timeout >= 0 && Clock::now() >= end) return nullptr;
+        if (timeout >= 0 && Clock::now() >= end) {
+            SDKDebugPrint(logCategory, "SDKQueueC(%p)::GetBuffer timed out; returning NULL\n", this);
+            return nullptr;
+        }
     }
 }
 
 void SDKQueueC::Append(MsgPtr message) {
+    SDKDebugPrint(GeneralLog, "SDKQueueC(%p)::PutBuffer(%p) called\n", this, message.get());
     m_Messages.push_back(std::move(message));
     m_Arrived.notify_one();
 }
@@ -49,10 +86,9 @@ bool SDKQueueC::IsEmpty() {
 }
 
 void SDKQueueC::Clear() {
-    std::deque<MsgPtr> dropped;
+    std::deque<MsgPtr> dropped; // ends after the lock
     const std::lock_guard lock(m_Lock);
     dropped.swap(m_Messages);
-    m_bClosed = false;
 }
 
 void SDKQueueC::Close() {
@@ -62,12 +98,13 @@ void SDKQueueC::Close() {
     m_Taken.notify_all();
 }
 
-static unsigned long DataSize(const SDKMsgC& message) {
-    return message.GetMsgType() == SDK_MSG_DATA ? static_cast<const SDKMsgDataC&>(message).GetSize() : 0;
+void SDKQueueC::Open() {
+    const std::lock_guard lock(m_Lock);
+    m_bClosed = false;
 }
 
-MsgPtr SDKFlowQueueC::GetBuffer(long timeout, Yield yield) {
-    MsgPtr message = SDKQueueC::GetBuffer(timeout, yield);
+MsgPtr SDKFlowQueueC::GetBuffer(long timeout, Yield yield, int logCategory) {
+    MsgPtr message = SDKQueueC::GetBuffer(timeout, yield, logCategory);
     if (const unsigned long size = message ? DataSize(*message) : 0) {
         const std::lock_guard lock(m_Lock);
         m_dwBytes -= size;
@@ -81,7 +118,10 @@ void SDKFlowQueueC::PutBuffer(MsgPtr message) {
     std::unique_lock lock(m_Lock);
     Append(std::move(message));
     m_dwBytes += size;
-    if (size) WaitForReader(lock, [this] { return m_dwBytes <= m_dwMaxBytes; });
+    if (size == 0 || m_dwBytes <= m_dwMaxBytes) return;
+    SDKDebugPrint(GeneralLog, "Buffer = %lu; Pausing\n", m_dwBytes);
+    WaitForReader(lock, [this] { return m_dwBytes <= m_dwMaxBytes; });
+    SDKDebugPrint(GeneralLog, "Buffer == %lu; Restarting\n", m_dwBytes);
 }
 
 void SDKFlowQueueC::Clear() {
@@ -95,11 +135,6 @@ void SDKFlowQueueC::SetMaxBytes(unsigned long limit) {
     m_dwMaxBytes = limit;
 }
 
-unsigned long SDKFlowQueueC::GetBytes() {
-    const std::lock_guard lock(m_Lock);
-    return m_dwBytes;
-}
-
 void SDKScanAheadQueueC::PutBuffer(MsgPtr message) {
     const bool windowDone = message->GetMsgType() == SDK_MSG_WINDOW_DONE;
     if (message->GetMsgType() == SDK_MSG_WINDOW_START) {
@@ -109,8 +144,10 @@ void SDKScanAheadQueueC::PutBuffer(MsgPtr message) {
     SDKFlowQueueC::PutBuffer(std::move(message));
     if (!windowDone) return;
     std::unique_lock lock(m_Lock);
+    SDKDebugPrint(GeneralLog, "Window Done; PageScannedAhead = %ld; Pause?\n", m_lWindowsAhead);
     WaitForReader(lock, [this] { return m_lWindowsLeft > 0; });
     --m_lWindowsLeft;
+    SDKDebugPrint(GeneralLog, "Window Done Continuing\n");
 }
 
 void SDKScanAheadQueueC::Clear() {
@@ -130,6 +167,7 @@ void SDKScanAheadQueueC::FinishedWindow() {
     const std::lock_guard lock(m_Lock);
     if (m_lWindowsLeft < m_lWindowLimit) ++m_lWindowsLeft;
     if (m_lWindowsAhead > 0) --m_lWindowsAhead;
+    SDKDebugPrint(GeneralLog, "FinishedWindow; PagesScannedAhead = %ld\n", m_lWindowsAhead);
     m_Taken.notify_one();
 }
 

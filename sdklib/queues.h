@@ -1,4 +1,4 @@
-// The queues between the threads of a scan, with their flow control
+// The queues between the threads of a scan, with their flow control. Each has one writer and one reader.
 #pragma once
 #include "sdklib/messages.h"
 #include <condition_variable>
@@ -12,16 +12,17 @@ public:
     SDKQueueC() = default;
     SDKQueueC(const SDKQueueC&) = delete;
     virtual ~SDKQueueC() = default;
-    // Null when nothing came in this time; -4526 when the queue was closed and is empty
-    virtual MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr);
+    // Null when nothing came in this time; -4526 when the queue is closed and empty
+    virtual MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr, int logCategory = 64);
     virtual void PutBuffer(MsgPtr message);
     virtual bool IsEmpty();
-    virtual void Clear(); // drops all messages; a closed queue can be used again
-    void Close();         // wakes all who wait and lets nobody wait any more, until Clear
+    virtual void Clear(); // drops all messages
+    void Close();         // wakes all who wait, and lets nobody wait any more
+    void Open();
 protected:
     void Append(MsgPtr message); // under the lock
     // Ends the writer's wait also when the queue is closed, with -4526. The message stays in the queue.
-    template<class Condition> void WaitForReader(std::unique_lock<std::mutex>& lock, Condition mayGoOn) {
+    template <class Condition> void WaitForReader(std::unique_lock<std::mutex>& lock, Condition mayGoOn) {
         m_Taken.wait(lock, [&] { return m_bClosed || mayGoOn(); });
         if (!mayGoOn()) ThrowClosed();
     }
@@ -31,16 +32,16 @@ protected:
     bool m_bClosed = false;
 private:
     [[noreturn]] static void ThrowClosed();
+    void CallHost(Yield yield, int logCategory);
 };
 
 // Holds the writer back while more data bytes than the limit wait for the reader.
 class SDKFlowQueueC : public SDKQueueC {
 public:
-    MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr) override;
+    MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr, int logCategory = 64) override;
     void PutBuffer(MsgPtr message) override;
     void Clear() override;
     void SetMaxBytes(unsigned long limit); // 0 at first: one data message at a time
-    unsigned long GetBytes();
 private:
     unsigned long m_dwBytes = 0, m_dwMaxBytes = 0;
 };

@@ -7,7 +7,7 @@
 class SDKDriverBaseC;
 
 struct ScanSession {
-    enum { ScanIdle, ScanStart, ScanTags, ScanData } m_ScanState = ScanIdle;
+    enum { ScanIdle, ScanStart, ScanTags, ScanData } m_ScanState = ScanIdle; // the host's thread alone uses it
 
     // Threads. Each handle stays until the thread is joined.
     HANDLE m_hScanThread = nullptr;
@@ -50,10 +50,11 @@ struct ScanSession {
     ScanSession(const ScanSession&) = delete;
     ~ScanSession() { Join(); }
 
-    using ThreadBody = void (*)(SDKDriverBaseC& driver);
-    void StartThread(HANDLE& thread, ThreadBody body, SDKDriverBaseC& driver);
-    bool HasThreads() const { return m_hScanThread || m_hIsisFilterThread || m_hCustomFilterThread || m_hPostFilterThread; }
-    // Nobody waits in a queue any more; a thread that has to gets -4526. Returns when all threads have ended and leaves
-    // the session as it was before the launch.
+    // Starts the scan thread, and before it the filter threads that take part. The session is as Join left it.
+    void Launch(SDKDriverBaseC& driver, bool hasFilterChain);
+    // Cancels what still runs; nobody waits in a queue any more, who has to gets -4526. Returns when all threads have
+    // ended, and leaves nothing of the scan behind.
     void Join();
+private:
+    void ConnectQueues(bool hasFilterChain);
 };

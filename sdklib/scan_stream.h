@@ -9,15 +9,15 @@ class ScanStream : public SDKScanAheadQueueC {
 public:
     ScanStream();
     ~ScanStream() override;
-    // An answer may be null although messages are queued: a layer may keep them until more has come.
-    MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr) override;
+    // Null with AtOnce although messages were queued: a layer may keep them until more has come.
+    MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr, int logCategory = 64) override;
     void PutBuffer(MsgPtr message) override;
     bool IsEmpty() override;
     void Clear() override;
 
-    static constexpr size_t LayerCount = 7;
     void Pass(MsgPtr message, size_t layer); // through the layers from this one on, to the reader
 private:
-    std::array<std::unique_ptr<SDKStreamLayerC>, LayerCount> m_Layers; // used by the reading thread alone
+    // Used by the reading thread alone
+    std::array<std::unique_ptr<SDKStreamLayerC>, 7> m_Layers;
     std::deque<MsgPtr> m_Ready;
 };

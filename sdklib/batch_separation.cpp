@@ -1,0 +1,58 @@
+// What happens at a separator sheet, as the tag DetectJobSep says
+#include "KorClassLib/throw_error.h"
+#include "sdklib/debug_log.h"
+#include "sdklib/driver_base.h"
+
+namespace {
+constexpr int BatchSeparation = -4464, NoPage = -4401;
+constexpr int SCAN_TYPE = 1300, JOB_SEP_DETECTED = 1448, EVENT = 4192;
+constexpr long BothSides = 4;
+
+struct SeparatorMode {
+    const char* name;
+    bool stops;  // the host sees an empty feeder after the sheet
+    bool ejects; // the sheet gives no image
+    bool scans;  // the sheet's image ends here
+};
+constexpr SeparatorMode Modes[] = {
+    {"NOSTOP_NOEJECT", false, false, false}, {"NOSTOP_EJECT", false, true, false},
+    {"STOP_NOEJECT", true, false, false},    {"STOP_EJECT", true, true, false},
+    {"NOSTOP_EJTSCAN", false, false, true},  {"STOP_EJTSCAN", true, false, true},
+};
+} // namespace
+
+void SDKDriverBaseC::HandleBatchSep() {
+    if (m_nDetectJobSep < 1 || m_nDetectJobSep > static_cast<long>(std::size(Modes))) return;
+    const SeparatorMode& mode = Modes[m_nDetectJobSep - 1];
+    SDKDebugPrint(32, "HandleBatchSep got TAG_DETECTJOBSEP_%s\n", mode.name);
+    // A sheet that stays in the batch announces the separation with the next one.
+    SDKQueueC& queue = mode.ejects || mode.scans ? static_cast<SDKQueueC&>(m_qScan) : m_qNextPage;
+    queue.PutBuffer(std::make_unique<SDKMsgTagLongC>(JOB_SEP_DETECTED, 1));
+    if (mode.ejects) m_bEjectSeparator = true;
+    if (mode.stops) m_bSimulateNopage = true;
+    if (!mode.scans) return;
+    if (mode.stops) m_bContinueBatch = false;
+    ThrowError(BatchSeparation);
+}
+
+void SDKDriverBaseC::QueueBatchSeparation() {
+    if (m_iNumberOfPages == (TagGetLongNE(SCAN_TYPE, 0, 0) == BothSides ? 2 : 1)) return;
+    m_qScan.PutBuffer(std::make_unique<SDKMsgWindowStartC>());
+    m_qScan.PutBuffer(std::make_unique<SDKMsgTagLongC>(JOB_SEP_DETECTED, 1));
+    m_qScan.PutBuffer(std::make_unique<SDKMsgErrorC>(BatchSeparation));
+    m_qScan.PutBuffer(std::make_unique<SDKMsgNextPageC>());
+}
+
+long SDKDriverBaseC::SimulateScanEvent() {
+    const long event = TagGetLongNE(EVENT, 0, 1);
+    if (event == 2) {
+        m_bContinuePage = false;
+        m_bEjectSeparator = m_bSimulateBatchSep = true;
+    } else if (event == 3) {
+        m_bSimulateNopage = true;
+    } else if (event == 4) {
+        while (MsgPtr message = m_qNextPage.GetBuffer(SDKQueueC::AtOnce)) m_qScan.PutBuffer(std::move(message));
+        ThrowError(NoPage);
+    }
+    return event;
+}

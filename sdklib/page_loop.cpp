@@ -1,0 +1,381 @@
+// The body of the scan thread: the steps of a batch, its sheets and their windows, in order
+#include "KorClassLib/throw_error.h"
+#include "sdklib/debug_log.h"
+#include "sdklib/driver_base.h"
+#include "sdklib/tags/tag_base.h"
+#include <algorithm>
+
+namespace {
+constexpr int ScanLog = 32;
+constexpr int NoPage = -4401, Software = -4433, BatchSeparation = -4464, EndOfZone = -4522, Cancelled = -4526;
+constexpr int FEEDER = 1283, SCAN_TYPE = 1300, DETECT_JOB_SEP = 1447, WINDOW = 1690;
+constexpr long FromStackQuestion = 0x1000; // flag of a scan that the host's question for paper started
+
+namespace ScanType {
+enum : long { Automatic = 0, Flatbed = 2, Feeder = 3, BothSides = 4, BothSidesBackFirst = 5, BackSide = 6 };
+}
+namespace FeederBit {
+enum : long { Feeder = 0x1, Flatbed = 0x2, AutoSource = 0x10000, FeederFirst = 0x40000, StopStep = 0x8000000 };
+}
+
+const char* NameOf(int result) {
+    switch (result) {
+    case 0: return "PIX_SUCCESS";
+    case NoPage: return "PIX_ERR_NOPAGE";
+    case BatchSeparation: return "PIX_ERR_BATCHSEP";
+    case EndOfZone: return "PIX_ERR_ENDZONE";
+    default: return nullptr;
+    }
+}
+
+
+template <class Message, class... Values> void Put(SDKQueueC& queue, Values... values) {
+    queue.PutBuffer(std::make_unique<Message>(values...));
+}
+
+class PageLoop {
+public:
+    PageLoop(SDKDriverBaseC& driver, long flags) : d(driver), m_lFlags(flags) {}
+    void Run(long pages);
+
+private:
+    using Step = void (SDKDriverBaseC::*)(long);
+    enum class Source { Done, TryFlatbed };
+    enum class Window { Complete, Separator };
+
+    template <class Action> int ResultOf(const char* name, Action action);
+    int Call(const char* name, Step step);
+    void CallOrThrow(const char* name, Step step) {
+        if (const int result = Call(name, step)) ThrowError(result);
+    }
+    [[noreturn]] void ThrowMisplacedNoPage(const char* name);
+
+    void SelectSource();
+    long ChooseSource(long feeder);
+    Source ScanFromSource();
+    bool StartBatch();
+    Source ScanWindows();
+    bool StartWindow();
+    Window ReadWindow();
+    int ReadData(bool isFirst);
+    void HandleRequests(bool duringWindow);
+    void AdvanceWindow();
+    void ReplayNextPageMessages();
+    void Finish();
+
+    long SidesOfSheet() const { return d.m_bDuplexScanType ? 2 : 1; }
+    // -1 is no limit.
+    void CountSides(long sides) {
+        if (d.m_iNumberOfPages > 0) d.m_iNumberOfPages = std::max(d.m_iNumberOfPages - sides, 0L);
+    }
+    void LogWindow(const char* prefix) const {
+        SDKDebugPrint(ScanLog, "%s set Window=%ld, bFront=%d, bDuplex=%d, m_iNumberOfPages=%ld", prefix, d.m_nWindow,
+                      d.m_bFront, d.m_bDuplexScanType, d.m_iNumberOfPages);
+    }
+    bool FiltersRun() const {
+        return d.m_bFilterThreadActive || d.m_bCustomFilterThreadActive || d.m_bPostFilterThreadActive;
+    }
+
+    SDKDriverBaseC& d;
+    const long m_lFlags;
+    bool m_bStopAllowed = false, m_bCancelCalled = false, m_bStopCalled = false;
+    bool m_bFlatbedNext = false; // when the feeder turns out to be empty
+    bool m_bBatchStarted = false, m_bPageStarted = false, m_bManySheets = false;
+};
+
+template <class Action> int PageLoop::ResultOf(const char* name, Action action) {
+    int result = 0;
+    try {
+        action();
+    } catch (...) {
+        result = CaughtError();
+    }
+    if (const char* const text = NameOf(result))
+        SDKDebugPrint(ScanLog, "%s() returned %s", name, text);
+    else
+        SDKDebugPrint(ScanLog, "%s() returned %d", name, result);
+    return result;
+}
+int PageLoop::Call(const char* name, Step step) {
+    SDKDebugPrint(ScanLog, "Calling %s(0x%lx)", name, m_lFlags);
+    return ResultOf(name, [&] { (d.*step)(m_lFlags); });
+}
+void PageLoop::ThrowMisplacedNoPage(const char* name) {
+    SDKDebugPrint(ScanLog, "%s() returned PIX_ERR_NOPAGE, PIX_ERR_NOPAGE must be detected in ScanBatchStart or ScanPageStart\n",
+                  name);
+    ThrowError(Software);
+}
+
+// ---- Where the paper comes from ----
+
+long PageLoop::ChooseSource(long feeder) {
+    SDKDebugPrint(ScanLog, "ScanPages() entered with ScanType == AUTOMATIC\n");
+    if (!(feeder & FeederBit::Feeder)) {
+        if (!(feeder & FeederBit::Flatbed)) return ScanType::Automatic;
+        SDKDebugPrint(ScanLog, "ScanPages() had automatic; but no feeder so switching to FLATBED\n");
+        return ScanType::Flatbed;
+    }
+    if (!(feeder & FeederBit::Flatbed)) {
+        SDKDebugPrint(ScanLog, "ScanPages() had automatic; but no flatbed so switching to FEEDER\n");
+        return ScanType::Feeder;
+    }
+    if (!(feeder & FeederBit::AutoSource)) {
+        d.m_iNumberOfPages = 1;
+        return ScanType::Automatic;
+    }
+    if (feeder & FeederBit::FeederFirst) {
+        SDKDebugPrint(ScanLog, "ScanPages() had automatic; going to try feeder\n");
+        m_bFlatbedNext = true;
+        return ScanType::Feeder;
+    }
+    bool isLoaded = false;
+    const int result = ResultOf("ScanPageLoaded", [&] { isLoaded = d.ScanPageLoaded(m_lFlags); });
+    if (result != 0 && result != NoPage) ThrowError(result);
+    if (isLoaded) {
+        SDKDebugPrint(ScanLog, "ScanPages() had automatic; but page loaded so switching to FEEDER\n");
+        return ScanType::Feeder;
+    }
+    if (m_lFlags & FromStackQuestion) ThrowError(NoPage);
+    SDKDebugPrint(ScanLog, "ScanPages() had automatic; no page loaded, so going to FLATBED\n");
+    return ScanType::Flatbed;
+}
+
+void PageLoop::SelectSource() {
+    long type = d.TagGetLongNE(SCAN_TYPE, 0, ScanType::Automatic);
+    if (type == ScanType::Feeder && std::exchange(m_bFlatbedNext, false)) {
+        SDKDebugPrint(ScanLog, "ScanPages() trying flatbed\n");
+        type = ScanType::Flatbed;
+        if (m_lFlags & FromStackQuestion) {
+            SDKDebugPrint(ScanLog, "ScanPages() not trying flatbed because it's only a stack message\n");
+            ThrowError(NoPage);
+        }
+    }
+    if (type == ScanType::Automatic) type = ChooseSource(d.TagGetLongNE(FEEDER, 0, 0));
+    if (type == ScanType::Flatbed) {
+        SDKDebugPrint(ScanLog, "ScanPages() scanning from flatbed, so adjusting m_iNumberOfPages to 1\n");
+        d.m_iNumberOfPages = 1;
+    }
+    d.TagSetLong(SCAN_TYPE, 0, type);
+    d.m_bDuplexScanType = type == ScanType::BothSides || type == ScanType::BothSidesBackFirst;
+    d.m_bFront = type != ScanType::BothSidesBackFirst && type != ScanType::BackSide;
+    d.m_nWindow = !d.m_bWindowsSwitchable ? 0 : d.m_bFront ? 1 : -1;
+    if (d.m_pWindowTag) d.m_pWindowTag->SetLong(0, d.m_nWindow);
+    if (d.m_bDuplexScanType && d.m_iNumberOfPages > 0) d.m_iNumberOfPages += d.m_iNumberOfPages % 2;
+}
+
+// ---- Batch and windows ----
+
+PageLoop::Source PageLoop::ScanFromSource() {
+    d.m_bContinueBatch = true;
+    return StartBatch() ? ScanWindows() : Source::TryFlatbed;
+}
+
+// False: the feeder is empty, and the flatbed is next.
+bool PageLoop::StartBatch() {
+    m_bBatchStarted = true;
+    int result;
+    do result = Call("ScanBatchStart", &SDKDriverBaseC::ScanBatchStart);
+    while (result == BatchSeparation);
+    if (result == NoPage && m_bFlatbedNext) return false;
+    if (result != 0) ThrowError(result);
+    return true;
+}
+
+PageLoop::Source PageLoop::ScanWindows() {
+    while (d.m_bContinueBatch && d.m_iNumberOfPages != 0) {
+        d.m_bEjectSeparator = false;
+        d.m_bContinuePage = true;
+        HandleRequests(false);
+        if (!StartWindow()) return Source::TryFlatbed;
+        const Window window = ReadWindow();
+        m_bPageStarted = false;
+        CallOrThrow("ScanPageFinish", &SDKDriverBaseC::ScanPageFinish);
+        m_bFlatbedNext = false;
+        if (window == Window::Complete) {
+            Put<SDKMsgWindowDoneC>(d.m_qScan);
+            AdvanceWindow();
+        } else
+            CountSides(SidesOfSheet());
+
+        const bool isSheetDone = d.m_nWindow == 0 || d.m_nWindow == 1;
+        if (isSheetDone) {
+            ReplayNextPageMessages();
+            d.m_bDuplexScanType = ValueOf(d.m_pScanTypeTag, 0) == ScanType::BothSides;
+        }
+        if (!d.m_bSimulateBatchSep && ((d.m_bContinueBatch && d.m_iNumberOfPages != 0) || FiltersRun()))
+            Put<SDKMsgNextPageC>(d.m_qScan);
+        LogWindow("Computed and");
+        const bool endsHere = d.m_bSimulateNopage || (!m_bStopAllowed && (d.m_bScanCancel || d.m_bScanStop));
+        if (isSheetDone && endsHere) break;
+    }
+    return Source::Done;
+}
+
+// False: the feeder is empty, and the flatbed is next.
+bool PageLoop::StartWindow() {
+    m_bPageStarted = true;
+    const bool isSimulated = std::exchange(d.m_bSimulateBatchSep, false);
+    const int result = Call("ScanPageStart", &SDKDriverBaseC::ScanPageStart);
+    if (result == BatchSeparation) {
+        SDKDebugPrint(ScanLog, "ScanPageStart() returns PIX_ERR_BATCHSEP.  illegal.  throwing PIX_ERR_SOFTWARE");
+        ThrowError(Software);
+    }
+    if (result == NoPage && m_bFlatbedNext) return false;
+    if (result != 0) ThrowError(result);
+    if (!isSimulated) Put<SDKMsgWindowStartC>(d.m_qScan, 1);
+    return true;
+}
+
+PageLoop::Window PageLoop::ReadWindow() {
+    if (d.m_bContinuePage) {
+        const int result = Call("ScanForwardTags", &SDKDriverBaseC::ScanForwardTags);
+        if (result == NoPage && m_bFlatbedNext) ThrowMisplacedNoPage("ScanForwardTags");
+        if (result != 0) ThrowError(result);
+    }
+    if (d.m_bEjectSeparator) {
+        d.m_bContinuePage = false;
+        if (!d.m_bSimulateBatchSep) {
+            CountSides(SidesOfSheet());
+            Put<SDKMsgErrorC>(d.m_qScan, BatchSeparation);
+        }
+        return Window::Separator;
+    }
+    for (bool isFirst = true; d.m_bContinuePage; isFirst = false) {
+        HandleRequests(true);
+        const int result = ReadData(isFirst);
+        if (result == BatchSeparation) {
+            Put<SDKMsgErrorC>(d.m_qScan, BatchSeparation);
+            d.m_bContinuePage = false;
+            return Window::Separator;
+        }
+        if (result == EndOfZone)
+            d.m_bContinuePage = false;
+        else if (result != 0)
+            ThrowError(result);
+    }
+    return Window::Complete;
+}
+int PageLoop::ReadData(bool isFirst) {
+    MsgPtr message;
+    SDKDebugPrint(ScanLog, "Calling ScanReadData(...,0x%lx)", m_lFlags);
+    const int result = ResultOf("ScanReadData", [&] {
+        if (isFirst)
+            d.ScanReadDataFirst(message, m_lFlags);
+        else
+            d.ScanReadData(message, m_lFlags);
+    });
+    if (!message) return result;
+    if (message->GetMsgType() == SDK_MSG_DATA)
+        SDKDebugPrint(ScanLog, "got %zu bytes", static_cast<const SDKMsgDataC&>(*message).GetSize());
+    d.m_qScan.PutBuffer(std::move(message));
+    return result;
+}
+
+// Each request reaches the scanner once.
+void PageLoop::HandleRequests(bool duringWindow) {
+    if (d.m_bScanCancel && !m_bCancelCalled) {
+        m_bCancelCalled = true;
+        const int result = Call("ScanCancel", &SDKDriverBaseC::ScanCancel);
+        if (duringWindow && result < 0) ThrowError(result);
+        if (!duringWindow) m_bFlatbedNext = false;
+    }
+    if (d.m_bScanStop && m_bStopAllowed && !m_bStopCalled) {
+        m_bStopCalled = true;
+        const int result = Call("ScanStop", &SDKDriverBaseC::ScanStop);
+        if (duringWindow && result == NoPage && m_bFlatbedNext) ThrowMisplacedNoPage("ScanStopTags");
+        if (duringWindow && result < 0) ThrowError(result);
+        if (!duringWindow) m_bFlatbedNext = false;
+    }
+}
+
+// Front windows count up from 1, back windows down from -1. After the last one of a side comes the other side.
+void PageLoop::AdvanceWindow() {
+    long window = ValueOf(d.m_pWindowTag, 0);
+    const long type = ValueOf(d.m_pScanTypeTag, 0);
+    d.m_bDuplexScanType = type == ScanType::BothSides || type == ScanType::BothSidesBackFirst;
+    const long side = window < 0 ? -1 : 1;
+    const long count = window == 0 ? 0 : ValueOf(side > 0 ? d.m_pWindowCountFrontTag : d.m_pWindowCountBackTag, 1);
+    if (window != 0) window += side;
+    if (window * side > count || window == 0) {
+        CountSides(1);
+        if (window != 0) window = d.m_bDuplexScanType ? -side : side;
+    }
+    d.m_bFront = window >= 0;
+    d.m_nWindow = d.m_bWindowsSwitchable ? window : 0;
+    if (d.m_pWindowTag) d.m_pWindowTag->SetLong(0, d.m_nWindow);
+    Put<SDKMsgTagLongC>(d.m_qScan, WINDOW, d.m_nWindow == 1 ? 0 : d.m_nWindow);
+}
+
+void PageLoop::ReplayNextPageMessages() {
+    SDKDebugPrint(ScanLog, "ScanPages replaying end of page messages\n");
+    while (MsgPtr message = d.m_qNextPage.GetBuffer(SDKQueueC::AtOnce)) {
+        if (!IsTagMessage(*message)) continue;
+        SDKDebugPrint(ScanLog, "ScanPages replaying end of page %s\n", GetMsgTypeName(message->GetMsgType()));
+        SDKTagBaseC* const tag = d.FindTagNE(static_cast<const SDKMsgTagBaseC&>(*message).m_wTagId);
+        if (tag && message->GetMsgType() == SDK_MSG_TAG_LONG)
+            tag->SetLong(0, static_cast<const SDKMsgTagLongC&>(*message).m_lValue);
+        else if (tag && message->GetMsgType() == SDK_MSG_TAG_RAT)
+            tag->SetRational(0, static_cast<const SDKMsgTagRatC&>(*message).m_Value);
+        else if (tag)
+            tag->SetAscii(static_cast<const SDKMsgTagAsciiC&>(*message).m_Text);
+        d.m_qScan.PutBuffer(std::move(message));
+    }
+}
+
+// ---- The whole scan ----
+
+void PageLoop::Finish() {
+    SDKDebugPrint(ScanLog, "ScanPages about to clean up\n");
+    if (std::exchange(m_bPageStarted, false)) Call("ScanPageFinish", &SDKDriverBaseC::ScanPageFinish);
+    if (std::exchange(m_bBatchStarted, false)) Call("ScanBatchFinish", &SDKDriverBaseC::ScanBatchFinish);
+}
+
+void PageLoop::Run(long pages) {
+    SDKDebugPrint(ScanLog, "Called ScanPages(%ld)\n", pages);
+    m_bStopAllowed = d.TagGetLongNE(FEEDER, 0, 0) & FeederBit::StopStep;
+    d.m_bSimulateNopage = d.m_bSimulateBatchSep = false;
+    d.m_qNextPage.Clear();
+    d.m_iNumberOfPages = pages;
+    d.m_lPagesScanned = 0;
+
+    bool needsSource = true;
+    for (;;) {
+        int result = 0;
+        try {
+            Source source;
+            do {
+                if (needsSource) {
+                    SelectSource();
+                    m_bManySheets = d.m_iNumberOfPages == -1 || d.m_iNumberOfPages > SidesOfSheet();
+                    d.m_nDetectJobSep = d.TagGetLongNE(DETECT_JOB_SEP, 0, 0);
+                    LogWindow("ScanPages");
+                }
+                source = ScanFromSource();
+                needsSource = true;
+            } while (source == Source::TryFlatbed);
+        } catch (...) {
+            result = CaughtError();
+        }
+        Finish();
+        if (d.m_bScanCancel) {
+            SDKDebugPrint(ScanLog, "ScanPages throwing PIX_ERR_CANCEL because m_bScanCancel\n");
+            ThrowError(Cancelled);
+        }
+        if (d.m_bSimulateNopage) {
+            SDKDebugPrint(ScanLog, "ScanPages queing PIX_ERR_NOPAGE(bsimulate==1) because m_bSimulateNopage\n");
+            Put<SDKMsgErrorC>(d.m_qScan, NoPage, true);
+            ThrowError(0); // the last message is in the queue
+        }
+        if (d.m_bScanStop && d.m_iNumberOfPages > 0) {
+            SDKDebugPrint(ScanLog, "ScanPages throwing PIX_ERR_NOPAGE because m_bScanStop\n");
+            ThrowError(NoPage);
+        }
+        if (result != 0) ThrowError(result);
+        if (!d.m_bSimulateBatchSep || m_bManySheets) return;
+        d.m_iNumberOfPages = SidesOfSheet();
+        needsSource = false;
+    }
+}
+} // namespace
+
+void SDKDriverBaseC::ScanPages(long pages, long flags) { PageLoop(*this, flags).Run(pages); }

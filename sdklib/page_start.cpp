@@ -1,0 +1,187 @@
+// The host asks for paper, and opens a page
+#include "KorClassLib/throw_error.h"
+#include "sdklib/debug_log.h"
+#include "sdklib/driver_base.h"
+#include "sdklib/tags/tag_base.h"
+
+namespace {
+constexpr int AppLog = 16;
+constexpr int NoPage = -4401;
+constexpr int FEEDER = 1283, SCAN_AHEAD = 1293, MAX_PAGES = 1404, DETECT_JOB_SEP = 1447, EVENT = 4192, NO_QUESTION = 4193;
+constexpr long HasFeeder = 0x1, FeederFirst = 0x40000; // bits of the tag Feeder
+
+// The thread of the host runs a step of the scan itself: it sees the settings as the scan does.
+class StepOnHostThread {
+public:
+    explicit StepOnHostThread(SDKDriverBaseC& driver) : m_Driver(driver) {
+        driver.m_dwScanThreadId = GetCurrentThreadId();
+    }
+    StepOnHostThread(const StepOnHostThread&) = delete;
+    ~StepOnHostThread() { m_Driver.m_dwScanThreadId = 0; }
+private:
+    SDKDriverBaseC& m_Driver;
+};
+
+unsigned long NoPageTimeout(SDKDriverBaseC& driver) {
+    return ValueOf(driver.m_pNopageTimeoutTag, 250);
+}
+
+// Where a separator is ejected or scanned, only a scan can tell whether a page follows.
+bool MayAskScanner(SDKDriverBaseC& driver, long feeder) {
+    if (feeder & FeederFirst || driver.TagGetLongNE(EVENT, 0, 1) >> 1 != 0 || driver.TagGetLongNE(NO_QUESTION, 0, 0) != 0)
+        return false;
+    const long separation = driver.TagGetLongNE(DETECT_JOB_SEP, 0, 1);
+    return separation != 2 && (separation < 4 || separation > 6);
+}
+
+bool AskScanner(SDKDriverBaseC& driver) {
+    driver.Join();
+    bool isLoaded = false;
+    int failure = 0;
+    driver.CopyTagsForScan();
+    try {
+        const StepOnHostThread scanSettings(driver);
+        isLoaded = driver.ScanPageLoaded(0);
+    } catch (...) {
+        failure = CaughtError();
+    }
+    driver.FreeTagScanCopies();
+    if (failure == NoPage) {
+        SDKDebugPrint(AppLog, "PageLoaded caught PIX_ERR_NOPAGE error\n");
+        failure = 0;
+    }
+    while (MsgPtr message = driver.m_qScan.GetBuffer(SDKQueueC::AtOnce, driver.m_lpfnYield, AppLog)) {
+        if (!IsTagMessage(*message)) {
+            SDKDebugPrint(AppLog, "BAD: PageLoaded got unknown message %d", message->GetMsgType());
+            ThrowError(-4433);
+        }
+        driver.ApplyTagMessage(std::move(message), true);
+    }
+    if (failure) {
+        SDKDebugPrint(AppLog, "PageLoaded caught error %d, throwing it\n", failure);
+        ThrowError(failure);
+    }
+    if (!isLoaded) driver.m_dwLastNoPageTick = GetTickCount();
+    SDKDebugPrint(AppLog, "PageLoaded returning %s because ScanPageLoaded returned %d\n",
+                  isLoaded ? "PIX_DRV_STACKPAGE" : "PIX_DRV_STACKNOPAGE", isLoaded);
+    return isLoaded;
+}
+
+void LaunchScan(SDKDriverBaseC& driver, bool startedByPage) {
+    driver.Join();
+    driver.CopyTagsForScan();
+    driver.m_bScanning = true;
+    driver.m_dwScanFlags = startedByPage ? 0x2000 : 0x1000;
+    try {
+        {
+            const StepOnHostThread scanSettings(driver);
+            driver.ScanReadPanel();
+        }
+        const bool isAhead = driver.TagGetLongNE(SCAN_AHEAD, 0, 0) == 1;
+        const long pages = isAhead ? driver.TagGetLongNE(MAX_PAGES, 0, 1) : 1;
+        driver.m_dwPagesToScan = pages == 0 ? -1 : pages;
+        driver.m_dwPagesDiscarded = 0;
+        driver.m_bScanCancel = driver.m_bScanStop = false;
+        const std::string chain = driver.GetFilterChain();
+        if (!chain.empty()) SDKDebugPrint(1, "StartPage got filter [%s]; starting filter thread\n", chain.c_str());
+        driver.Launch(driver, !chain.empty());
+    } catch (...) {
+        driver.m_bScanning = false;
+        driver.FreeTagScanCopies();
+        throw;
+    }
+    driver.m_ScanState = ScanSession::ScanStart;
+}
+} // namespace
+
+void SDKDriverBaseC::CopyTagsForScan() {
+    for (const TagRegistryEntry& entry : m_Tags) entry.tag->CopyForScan();
+}
+void SDKDriverBaseC::FreeTagScanCopies() {
+    for (const TagRegistryEntry& entry : m_Tags) entry.tag->FreeScanCopy();
+}
+
+long SDKDriverBaseC::PageLoaded(long question) {
+    enum Answer : long { Unknown, NoStackPage, StackPage };
+    for (;;) {
+        const long feeder = TagGetLong(FEEDER);
+        if (!(question & feeder & HasFeeder)) {
+            SDKDebugPrint(AppLog, "PageLoaded returning 0 (UNKNOWN) because no feeder or not asking about feeder\n");
+            return Unknown;
+        }
+        const unsigned long elapsed = GetTickCount() - m_dwLastNoPageTick;
+        if (elapsed < NoPageTimeout(*this)) {
+            SDKDebugPrint(AppLog, "PageLoaded returning STACKNOPAGE because elapsed time = %lu ms\n", elapsed);
+            return NoStackPage;
+        }
+        if (m_ScanState == ScanIdle && MayAskScanner(*this, feeder)) return AskScanner(*this) ? StackPage : NoStackPage;
+        if (m_ScanState == ScanIdle || m_ScanState == ScanStart) {
+            try {
+                StartPage(false);
+            } catch (int code) {
+                if (code != NoPage) {
+                    SDKDebugPrint(AppLog, "PageLoaded caught error %d; throwing", code);
+                    throw;
+                }
+                SDKDebugPrint(AppLog, "PageLoaded caught PIX_ERR_NOPAGE; returning PIX_DRV_STACKNOPAGE\n");
+                return NoStackPage;
+            }
+        }
+        if (m_ScanState == ScanTags) {
+            SDKDebugPrint(AppLog, "PageLoaded returning PIX_DRV_STACKPAGE");
+            return StackPage;
+        }
+        if (m_ScanState == ScanData) ThrowError(-4433);
+    }
+}
+
+void SDKDriverBaseC::StartPage(bool start) {
+    SDKDebugPrint(AppLog, "StartPage(bStart=%d):\n", start);
+    if (m_ScanState == ScanTags) {
+        SDKDebugPrint(AppLog, "StartPage returning because state == ScanTags already\n");
+        return;
+    }
+    for (;;) {
+        // From here on `start` tells that the scan was running already: the host had asked for paper.
+        if (m_ScanState == ScanIdle) LaunchScan(*this, std::exchange(start, false));
+        if (m_ScanState != ScanStart) {
+            SDKDebugPrint(AppLog, "StartPage throwing PIX_ERR_SOFTWARE because state != ScanStart\n");
+            ThrowError(-4433);
+        }
+        MsgPtr message = ReadAppQueue();
+        if (IsTagMessage(*message)) {
+            ApplyTagMessage(std::move(message), true);
+            continue;
+        }
+        const int type = message->GetMsgType();
+        if (type == SDK_MSG_WINDOW_START) {
+            SDKDebugPrint(AppLog, "StartPage got SDK_MSG_WINDOW_START; returning");
+            m_ScanState = ScanTags;
+            return;
+        }
+        m_ScanState = ScanIdle;
+        if (type == SDK_MSG_SCAN_DONE) {
+            SDKDebugPrint(AppLog, "StartPage got SDK_MSG_SCAN_DONE; starting again");
+            ResetWindowSelection();
+            if (!start) return;
+        } else if (type == SDK_MSG_ERROR) {
+            ResetWindowSelection();
+            const auto& error = static_cast<const SDKMsgErrorC&>(*message);
+            SDKDebugPrint(AppLog, "StartPage got SDK_MSG_ERROR = %d, bSimulateNopage = %d\n", error.m_nCode, error.m_bSimulated);
+            if (error.m_nCode == NoPage && start != error.m_bSimulated) {
+                // Paper may have been put in since then.
+                const long age = static_cast<long>(m_dwMessageTick - error.m_dwTick);
+                if (age > 0 && static_cast<unsigned long>(age) > NoPageTimeout(*this)) {
+                    SDKDebugPrint(AppLog, "StartPage ignoring it because elapsed time = %ld ms\n", age);
+                    continue;
+                }
+            }
+            if (error.m_nCode == NoPage) m_dwLastNoPageTick = GetTickCount();
+            SDKDebugPrint(AppLog, "StartPage throwing error %d\n", error.m_nCode);
+            ThrowError(error.m_nCode);
+        } else {
+            SDKDebugPrint(AppLog, "BAD: StartPage got unknown message %d", type);
+            ThrowError(-4433);
+        }
+    }
+}

@@ -1,0 +1,91 @@
+// Stack, page and zone: what the host opens inside the driver, with the next module of its pipe at each level
+#include "KorClassLib/throw_error.h"
+#include "sdklib/debug_log.h"
+#include "sdklib/driver_base.h"
+
+namespace {
+constexpr int MessageLog = 8, AppLog = 16;
+constexpr int Software = -4433, BatchSeparation = -4464;
+constexpr long DRV_ESTACK = 0x531, DRV_DATA_ASKED = 0x601;
+constexpr long ToStart = 0x10; // New Page 0x512 becomes Start Page 0x522.
+constexpr long Zone = 3;       // the innermost level
+} // namespace
+
+long SDKDriverBaseC::SendNext(long message, long parameter1, long parameter2) {
+    const ModuleRecord& next = m_aNextModule[m_nLevel];
+    return next.entry ? next.entry(next.instance, message, parameter1, parameter2) : 0;
+}
+
+void SDKDriverBaseC::SetNext(const ModuleRecord* next) {
+    SDKDebugPrint(MessageLog, "SetNext\n");
+    ModuleRecord& current = m_aNextModule[m_nLevel];
+    if (next)
+        current = *next;
+    else
+        current.entry = nullptr, current.instance = nullptr;
+}
+ModuleRecord SDKDriverBaseC::GetNext() const {
+    SDKDebugPrint(MessageLog, "GetNext\n");
+    return m_aNextModule[m_nLevel];
+}
+
+// The level rises only with a next module, which fills in its record for it.
+long SDKDriverBaseC::NewLevel(InstanceRecord& record, long message, long parameter1, ModuleRecord& out) {
+    if (m_nLevel == Zone) ThrowError(Software);
+    out = record.module;
+    long result = out.entry ? out.entry(out.instance, message + ToStart, 0, 0) : 0;
+    if (result < 0 || !m_aNextModule[m_nLevel].instance) return result;
+    result = SendNext(message, parameter1, reinterpret_cast<long>(&m_aNextModule[m_nLevel + 1]));
+    if (result >= 0) ++m_nLevel;
+    return result;
+}
+
+// Reads to the end of the scan, or to the next page that was scanned ahead.
+static void FinishStack(SDKDriverBaseC& driver) {
+    SDKDebugPrint(AppLog, "ESTACK called\n");
+    while (driver.m_ScanState != ScanSession::ScanIdle) {
+        MsgPtr message = driver.ReadAppQueue();
+        switch (message->GetMsgType()) {
+        case SDK_MSG_TAG_LONG:
+        case SDK_MSG_TAG_ASCII:
+        case SDK_MSG_TAG_RAT: driver.ApplyTagMessage(std::move(message), false); break;
+        case SDK_MSG_ERROR: {
+            const int code = static_cast<const SDKMsgErrorC&>(*message).m_nCode;
+            SDKDebugPrint(AppLog, "ESTACK got error %d; throwing\n", code);
+            if (code != BatchSeparation) driver.m_ScanState = ScanSession::ScanIdle;
+            driver.ResetWindowSelection();
+            ThrowError(code);
+        }
+        case SDK_MSG_SCAN_DONE:
+            SDKDebugPrint(AppLog, "EStack got SDK_MSG_SCAN_DONE; cleaning up");
+            driver.m_ScanState = ScanSession::ScanIdle;
+            driver.ResetWindowSelection();
+            break;
+        case SDK_MSG_NEXTPAGE:
+            SDKDebugPrint(AppLog, "ESTACK got SDK_MSG_NEXTPAGE; returning\n");
+            driver.m_ScanState = ScanSession::ScanStart;
+            return;
+        default: driver.ScanAheadClearInternal(); ThrowError(Software);
+        }
+    }
+}
+
+long SDKDriverBaseC::EndLevel(InstanceRecord&, long message, long parameter1, long parameter2) {
+    if (m_ScanState == ScanTags || m_ScanState == ScanData) {
+        SDKDebugPrint(AppLog, "End Stack/Page/Zone called prematurely; cancelling scan\n");
+        ScanAheadClearInternal();
+    }
+    if (m_aNextModule[m_nLevel].instance) {
+        SendNext(message, parameter1, parameter2);
+        if (m_nLevel > 0) m_aNextModule[m_nLevel].instance = nullptr;
+    }
+    if (m_nLevel > 0) --m_nLevel;
+    if (message == DRV_ESTACK) FinishStack(*this);
+    return 0;
+}
+
+long SDKDriverBaseC::NewData(InstanceRecord& record, long message, long parameter1, long parameter2) {
+    SDKDebugPrint(AppLog, "NewData\n");
+    const long answer = SendNext(message, parameter1, parameter2);
+    return answer > 0 ? HandleMessage(&record, DRV_DATA_ASKED, parameter1, parameter2) : answer;
+}

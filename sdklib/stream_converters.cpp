@@ -1,0 +1,168 @@
+// The layers of the scan queue that change how pixels are stored
+#include "KorClassLib/bit_lines.h"
+#include "sdklib/stream_layers.h"
+#include <algorithm>
+#include <cstring>
+
+namespace {
+constexpr int WIDTH = 256, BITS = 258, COMPRESSION = 259, PHOTOMETRIC = 262, SAMPLES = 277, PLANAR = 284;
+constexpr int COLOUR_MAP = 320, COLOUR_REDUCTION = 4159, PACK_GREY = 30779, LINE_ALIGNMENT = 41055;
+constexpr long PLANE_PER_LINE = 5000; // each line comes as a line of red, one of green and one of blue
+
+size_t BytesOf(long long bits) { return bits > 0 ? static_cast<size_t>((bits + 7) / 8) : 0; }
+size_t Aligned(size_t bytes, long alignment) {
+    return alignment > 1 ? (bytes + alignment - 1) / alignment * alignment : bytes;
+}
+
+// ---- Colour planes become pixels; the padding of lines goes ----
+
+class PlaneConverter : public SDKLineLayerC {
+public:
+    PlaneConverter(ScanStream& stream, size_t position)
+        : SDKLineLayerC(stream, position,
+                        {{WIDTH, 1728}, {BITS, 1}, {COMPRESSION, 1}, {SAMPLES, 1}, {PLANAR, 1},
+                         {LINE_ALIGNMENT, 1, Tag::StopsHere}}, 65536) {}
+private:
+    bool Begin() override {
+        if (Value(COMPRESSION) != 1) return false;
+        const long samples = Value(SAMPLES), alignment = Value(LINE_ALIGNMENT);
+        const bool isPlanar = Value(PLANAR) == PLANE_PER_LINE;
+        m_lBits = Value(BITS);
+        m_lWidth = Value(WIDTH);
+        const long long lineBits = static_cast<long long>(m_lWidth) * m_lBits;
+        m_bMakesPixels = isPlanar && samples == 3 && lineBits > 0;
+        if (m_bMakesPixels) {
+            PassTag(PLANAR, 1);
+            m_PlaneBytes = Aligned(BytesOf(lineBits), alignment);
+            m_Pixels.assign(Aligned(BytesOf(3 * lineBits), alignment), 0);
+            SetLineBytes(3 * m_PlaneBytes);
+            return true;
+        }
+        m_ImageBytes = BytesOf(isPlanar ? lineBits : lineBits * samples);
+        m_PaddedBytes = Aligned(m_ImageBytes, alignment);
+        m_InLine = 0;
+        return m_PaddedBytes != m_ImageBytes;
+    }
+    void Change(DataMsgPtr data) override {
+        if (m_bMakesPixels) return SDKLineLayerC::Change(std::move(data));
+        data->SetSize(RemovePadding(data->GetData()));
+        if (data->GetSize() > 0) Pass(std::move(data));
+    }
+    void ChangeLine(ConstBytes line) override {
+        if (line.size() < 3 * m_PlaneBytes) return; // a colour is missing
+        for (long colour = 0; colour < 3; ++colour) {
+            const unsigned char* const plane = line.data() + colour * m_PlaneBytes;
+            if (m_lBits == 8)
+                for (long x = 0; x < m_lWidth; ++x) m_Pixels[3 * x + colour] = plane[x];
+            else
+                for (long x = 0; x < m_lWidth; ++x)
+                    CopyBitsAt(m_Pixels.data(), (3 * x + colour) * m_lBits, plane, x * m_lBits, m_lBits);
+        }
+        Put(m_Pixels);
+    }
+    // In place; answers what is left.
+    size_t RemovePadding(Bytes bytes) {
+        size_t left = 0;
+        for (size_t at = 0; at < bytes.size();) {
+            const bool inImage = m_InLine < m_ImageBytes;
+            const size_t run = std::min((inImage ? m_ImageBytes : m_PaddedBytes) - m_InLine, bytes.size() - at);
+            if (inImage) {
+                std::memmove(bytes.data() + left, bytes.data() + at, run);
+                left += run;
+            }
+            at += run;
+            m_InLine = (m_InLine + run) % m_PaddedBytes;
+        }
+        return left;
+    }
+    bool m_bMakesPixels = false;
+    long m_lBits = 1, m_lWidth = 0;
+    size_t m_PlaneBytes = 0;
+    std::vector<unsigned char> m_Pixels;
+    size_t m_ImageBytes = 0, m_PaddedBytes = 0, m_InLine = 0;
+};
+
+// ---- Grey with 8 bits becomes grey with 4 ----
+
+class GreyPacker : public SDKLineLayerC {
+public:
+    GreyPacker(ScanStream& stream, size_t position)
+        : SDKLineLayerC(stream, position,
+                        {{WIDTH, 1728}, {BITS, 1}, {COMPRESSION, 1}, {SAMPLES, 1}, {PACK_GREY, 1, Tag::StopsHere}}, 65536) {
+    }
+private:
+    bool Begin() override {
+        if (Value(SAMPLES) != 1 || Value(BITS) != 8 || Value(COMPRESSION) != 1 || !Value(PACK_GREY) || Value(WIDTH) <= 0)
+            return false;
+        PassTag(BITS, 4);
+        SetLineBytes(Value(WIDTH));
+        return true;
+    }
+    void ChangeLine(ConstBytes line) override {
+        m_Packed.assign((line.size() + 1) / 2, 0);
+        for (size_t x = 0; x < line.size(); ++x) m_Packed[x / 2] |= x % 2 ? line[x] >> 4 : line[x] & 0xF0;
+        Put(m_Packed);
+    }
+    std::vector<unsigned char> m_Packed;
+};
+
+// ---- Colour becomes an index into a palette, whose colours are ordered red slowest ----
+
+class ColourReducer : public SDKLineLayerC {
+public:
+    ColourReducer(ScanStream& stream, size_t position)
+        : SDKLineLayerC(stream, position,
+                        {{WIDTH, 1728}, {BITS, 1}, {SAMPLES, 1}, {COLOUR_REDUCTION, 0, Tag::StopsHere}}, 8192) {}
+private:
+    bool Begin() override {
+        m_nBits = static_cast<int>(Value(BITS));
+        m_lWidth = Value(WIDTH);
+        const bool isKnown = m_nBits == 1 || m_nBits == 2 || m_nBits == 4 || m_nBits == 8;
+        if (Value(COLOUR_REDUCTION) <= 1 || Value(SAMPLES) != 3 || !isKnown || m_lWidth <= 0) return false;
+        PassTag(SAMPLES, 1);
+        PassTag(BITS, m_nBits == 1 ? 4 : 8);
+        PassTag(PHOTOMETRIC, 3);
+        PassTag(COLOUR_MAP, 0);
+        SetLineBytes(BytesOf(3LL * m_lWidth * m_nBits));
+        return true;
+    }
+    void ChangeLine(ConstBytes line) override {
+        const long pixels = std::min(m_lWidth, static_cast<long>(line.size() * 8 / (3 * m_nBits)));
+        m_Indexes.assign(m_nBits == 1 ? (pixels + 1) / 2 : pixels, 0);
+        for (long x = 0; x < pixels; ++x) {
+            const int index = IndexOf(Sample(line, 3 * x), Sample(line, 3 * x + 1), Sample(line, 3 * x + 2));
+            if (m_nBits == 1)
+                m_Indexes[x / 2] |= x % 2 ? index : index << 4;
+            else
+                m_Indexes[x] = static_cast<unsigned char>(index);
+        }
+        Put(m_Indexes);
+    }
+    int Sample(ConstBytes line, long number) const {
+        const long bit = number * m_nBits;
+        return line[bit / 8] >> (8 - m_nBits - bit % 8) & ((1 << m_nBits) - 1);
+    }
+    int IndexOf(int red, int green, int blue) const {
+        const auto inCube = [=](int levels, auto levelOf) {
+            return (levelOf(red) * levels + levelOf(green)) * levels + levelOf(blue);
+        };
+        switch (m_nBits) {
+        case 1: return inCube(2, [](int value) { return value; });
+        case 2: return inCube(4, [](int value) { return value; });
+        case 4: return inCube(6, [](int value) { return (value + 1) / 3; }); // the nearest of six levels
+        default: return inCube(6, [](int value) { return value * 6 >> 8; });
+        }
+    }
+    int m_nBits = 1;
+    long m_lWidth = 0;
+    std::vector<unsigned char> m_Indexes;
+};
+} // namespace
+
+LayerPtr NewPlaneConverter(ScanStream& stream, size_t position) {
+    return std::make_unique<PlaneConverter>(stream, position);
+}
+LayerPtr NewGreyPacker(ScanStream& stream, size_t position) { return std::make_unique<GreyPacker>(stream, position); }
+LayerPtr NewColourReducer(ScanStream& stream, size_t position) {
+    return std::make_unique<ColourReducer>(stream, position);
+}

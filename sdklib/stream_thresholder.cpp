@@ -1,0 +1,181 @@
+// The layer of the scan queue that makes bi-level pages out of grey or JPEG pages, through the host system's thresholder
+#include "KorClassLib/throw_error.h"
+#include "sdklib/debug_log.h"
+#include "sdklib/stream_layers.h"
+#include "sdklib/thresholder.h"
+
+namespace {
+constexpr int WIDTH = 256, LENGTH = 257, BITS = 258, COMPRESSION = 259, PHOTOMETRIC = 262, SAMPLES = 277,
+              X_RESOLUTION = 282, Y_RESOLUTION = 283, PLANAR = 284, CONTRAST = 1281, BRIGHTNESS = 1282, WINDOW = 1690,
+              MODE = 4165, CONTEXT = 30775, FRAMES_OUTPUT = 30776, WINDOW_SWITCH = 30777, OUTPUT_PHOTOMETRIC = 30778,
+              LINE_ALIGNMENT = 41055;
+constexpr long JPEG = 6;
+constexpr size_t OUTPUT_SIZE = 8192;
+
+// What the library is told of a page, and what it tells
+struct ThresholderPage {
+    long size = 24;
+    const void* source = nullptr;
+    long sourceBytes = 0, width = 0, length = 0, format = 0, bits = 0, kind = 0, unit = 0, reserved1 = 0;
+    long xResolution = 0, yResolution = 0, reserved2[5]{};
+    void* output = nullptr;
+    long outputSize = 0, outputBytes = 0, outputWidth = 0, reserved3 = 0, outputLength = 0, reserved4 = 0;
+    long outputXResolution = 0, outputYResolution = 0, reserved5[13]{};
+};
+static_assert(sizeof(ThresholderPage) == 156 && offsetof(ThresholderPage, format) == 20);
+static_assert(offsetof(ThresholderPage, output) == 68 && offsetof(ThresholderPage, outputXResolution) == 96);
+
+class ThresholderLayer : public SDKStreamLayerC {
+    using SDKStreamLayerC::SDKStreamLayerC;
+
+    void Drop() override { m_pPage.reset(); }
+
+    void Take(MsgPtr message) override {
+        switch (message->GetMsgType()) {
+        case SDK_MSG_WINDOW_START: Drop(); break;
+        case SDK_MSG_TAG_LONG: {
+            const auto& tag = static_cast<const SDKMsgTagLongC&>(*message);
+            if (!TakeTag(tag.m_wTagId, tag.m_lValue)) return;
+            break;
+        }
+        case SDK_MSG_TAG_RAT: {
+            const auto& tag = static_cast<const SDKMsgTagRatC&>(*message);
+            if (tag.m_wTagId == X_RESOLUTION) m_lResolution = tag.m_Value.IntegerPart();
+            break;
+        }
+        case SDK_MSG_DATA:
+            if (m_lMode == 0 || m_lMode == -1) break;
+            Write(static_cast<SDKMsgDataC&>(*message));
+            if (!m_bFramesOutput) return;
+            break;
+        case SDK_MSG_WINDOW_DONE:
+            if (m_pPage) ReadResult();
+            break;
+        default:
+            if (EndsScan(*message)) Drop();
+        }
+        Pass(std::move(message));
+    }
+
+    bool TakeTag(int id, long value) { // true: it goes on
+        switch (id) {
+        case WIDTH: m_lWidth = value; return true;
+        case LENGTH:
+            m_lLength = value;
+            if (m_pPage) m_pPage->length = value;
+            return true;
+        case COMPRESSION: m_lCompression = value; return true;
+        case MODE:
+            if (m_pContext && !m_pContext->m_hModule) return true;
+            m_lMode = value;
+            return false;
+        case CONTRAST: m_aSettings[1] = value; return false;
+        case BRIGHTNESS: m_aSettings[0] = value; return false;
+        case CONTEXT: m_pContext = reinterpret_cast<SDKThresholderC*>(value); return false;
+        case FRAMES_OUTPUT: m_bFramesOutput = value != 0; return false;
+        case WINDOW_SWITCH: m_lWindowSwitch = value; return false;
+        case OUTPUT_PHOTOMETRIC: m_lPhotometric = value; return false;
+        default: return true;
+        }
+    }
+
+    [[noreturn]] void Fail(const char* format, long result) {
+        SDKDebugPrint(1, format, result);
+        Drop();
+        ThrowError(-4433);
+    }
+
+    void Write(SDKMsgDataC& data) {
+        const bool isFirst = !m_pPage;
+        if (isFirst) OpenPage();
+        m_pPage->source = data.GetData().data();
+        m_pPage->sourceBytes = static_cast<long>(data.GetSize());
+        if (const long result = Library().ThrWrite(&Library(), m_pPage.get()))
+            Fail(isFirst ? "Thresh: returned %ld on first ThrWrite call" : "Thresh: returned %ld on subsequent ThrWrite call",
+                 result);
+    }
+
+    OpenThresholder& Library() { return m_pContext->m_Open; }
+
+    void OpenPage() {
+        if (!m_pContext || !m_pContext->m_hModule) ThrowError(-4433);
+        if (m_pContext->m_lMode != m_lMode) {
+            SDKDebugPrint(1, "Thresh: closing current thresholder, old=%08lx, new=%08lx", m_pContext->m_lMode, m_lMode);
+            m_pContext->ThrClose(&Library());
+            m_pContext->m_lMode = 0;
+            if (m_pContext->ThrOpen(&Library(), m_lMode == 5 ? 0x2000000 : 0x3000000) != 0)
+                Fail("Thresh: failed to open new library", 0);
+            m_pContext->m_lMode = m_lMode;
+        }
+        SDKDebugPrint(1, "Thresh: set generic()");
+        SDKDebugDump(1, "SetGeneric", {reinterpret_cast<const unsigned char*>(m_aSettings), sizeof m_aSettings});
+        if (const long result = Library().ThrSetGeneric(&Library(), m_aSettings))
+            Fail("Thresh: returned %ld on ThrSetGeneric call", result);
+
+        m_pPage = std::make_unique<ThresholderPage>();
+        const bool isJpeg = m_lCompression == JPEG;
+        if (isJpeg) {
+            m_pPage->format = 0x4745504A; // "JPEG"
+        } else {
+            m_pPage->width = m_lWidth;
+            m_pPage->length = m_lLength;
+            m_pPage->bits = 8;
+            m_pPage->kind = 3;
+            m_pPage->unit = 2;
+            m_pPage->xResolution = m_pPage->yResolution = m_lResolution;
+        }
+        SDKDebugPrint(1, "Thresh: SrcWidth: %ld  SrcLength: %ld   %s", m_lWidth, m_lLength, isJpeg ? "JPeg" : "None");
+    }
+
+    void ReadResult() {
+        if (m_bFramesOutput) {
+            Pass(std::make_unique<SDKMsgWindowDoneC>());
+            if (m_lWindowSwitch == 0 || m_lWindowSwitch == 1) PassTag(WINDOW, 2);
+            if (m_lWindowSwitch == -1) PassTag(WINDOW, -2);
+            Pass(std::make_unique<SDKMsgNextPageC>());
+        }
+        for (bool isFirst = true;; isFirst = false) {
+            auto data = std::make_unique<SDKMsgDataC>(OUTPUT_SIZE);
+            m_pPage->output = data->GetData().data();
+            m_pPage->outputSize = OUTPUT_SIZE;
+            SDKDebugPrint(1, "Thresh: entering ThrRead()");
+            const long result = Library().ThrRead(&Library(), m_pPage.get());
+            SDKDebugPrint(1, "Thresh: out of ThrRead()");
+            if (result != 0) Fail("Thresholder returned %ld on ThrRead call", result);
+            if (isFirst) DescribeResult();
+            const size_t count = m_pPage->outputBytes;
+            data->SetSize(count);
+            if (count > 0) Pass(std::move(data));
+            if (count < OUTPUT_SIZE) break;
+        }
+        Drop();
+    }
+
+    void DescribeResult() {
+        if (m_bFramesOutput) Pass(std::make_unique<SDKMsgWindowStartC>());
+        PassTag(SAMPLES, 1);
+        PassTag(BITS, 1);
+        PassTag(PHOTOMETRIC, m_lPhotometric);
+        Pass(std::make_unique<SDKMsgTagRatC>(X_RESOLUTION, m_pPage->outputXResolution));
+        Pass(std::make_unique<SDKMsgTagRatC>(Y_RESOLUTION, m_pPage->outputYResolution));
+        PassTag(WIDTH, m_pPage->outputWidth);
+        PassTag(LENGTH, m_pPage->outputLength);
+        PassTag(COMPRESSION, 1);
+        PassTag(LINE_ALIGNMENT, 1);
+        PassTag(PLANAR, 1);
+        SDKDebugPrint(1, "Thresh: DstWidth: %ld  DstLength: %ld ", m_pPage->outputWidth, m_pPage->outputLength);
+    }
+
+    SDKThresholderC* m_pContext = nullptr; // the driver's
+    std::unique_ptr<ThresholderPage> m_pPage;
+    long m_lMode = 0; // 0 and -1: the page stays as it is
+    long m_lWidth = 2544, m_lLength = 3300, m_lResolution = 300, m_lCompression = JPEG, m_lPhotometric = 0;
+    long m_aSettings[8]{50, 50, 2}; // brightness, contrast
+    bool m_bFramesOutput = false;
+    long m_lWindowSwitch = 9999;
+};
+} // namespace
+
+LayerPtr NewThresholderLayer(ScanStream& stream, size_t position) {
+    return std::make_unique<ThresholderLayer>(stream, position);
+}
