@@ -73,7 +73,6 @@ long SDKDriverBaseC::PutData(Bytes buffer) {
     }
     if (buffer.empty()) return 0;
 
-    const ModuleRecord& next = m_aNextModule[m_nLevel];
     size_t written = 0;
     while (written < buffer.size() && m_ScanState == ScanData) {
         if (!m_pHeldMsg) {
@@ -106,7 +105,7 @@ long SDKDriverBaseC::PutData(Bytes buffer) {
             finish(code);
         } else if (type == SDK_MSG_BARDATAREADY) {
             SDKDebugPrint(AppLog, "PutData got SDK_MSG_BARDATAREADY");
-            if (const long answer = next.entry ? next.entry(next.instance, DRV_BARDATAREADY, 0, 0) : 0) ThrowError(answer);
+            if (const long answer = SendNext(DRV_BARDATAREADY, 0, 0)) ThrowError(answer);
         } else {
             SDKDebugPrint(AppLog, "BAD: PutData got bad message");
             m_ScanState = ScanIdle;
@@ -117,13 +116,11 @@ long SDKDriverBaseC::PutData(Bytes buffer) {
         SDKDebugPrint(AppLog, "PutData got no data, will throw PIX_ERR_ENDZONE");
         finish(EndOfZone);
     }
-    if (next.entry) {
-        const long answer = next.entry(next.instance, DRV_DATA, static_cast<long>(written), reinterpret_cast<long>(buffer.data()));
-        if (answer < 0) {
-            SDKDebugPrint(AppLog, "PutData ScanDrvSend got error %ld from pipe", answer);
-            ScanPageToAppFinish(answer);
-            return answer;
-        }
+    const long answer = SendNext(DRV_DATA, static_cast<long>(written), reinterpret_cast<long>(buffer.data()));
+    if (answer < 0) {
+        SDKDebugPrint(AppLog, "PutData ScanDrvSend got error %ld from pipe", answer);
+        ScanPageToAppFinish(answer);
+        return answer;
     }
     SDKDebugPrint(AppLog, "PutData returning %zu bytes", written);
     return static_cast<long>(written);

@@ -28,7 +28,6 @@ const char* NameOf(int result) {
     }
 }
 
-
 template <class Message, class... Values> void Put(SDKQueueC& queue, Values... values) {
     queue.PutBuffer(std::make_unique<Message>(values...));
 }
@@ -101,7 +100,8 @@ int PageLoop::Call(const char* name, Step step) {
     return ResultOf(name, [&] { (d.*step)(m_lFlags); });
 }
 void PageLoop::ThrowMisplacedNoPage(const char* name) {
-    SDKDebugPrint(ScanLog, "%s() returned PIX_ERR_NOPAGE, PIX_ERR_NOPAGE must be detected in ScanBatchStart or ScanPageStart\n",
+    SDKDebugPrint(ScanLog,
+                  "%s() returned PIX_ERR_NOPAGE, PIX_ERR_NOPAGE must be detected in ScanBatchStart or ScanPageStart\n",
                   name);
     ThrowError(Software);
 }

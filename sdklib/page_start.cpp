@@ -7,7 +7,8 @@
 namespace {
 constexpr int AppLog = 16;
 constexpr int NoPage = -4401;
-constexpr int FEEDER = 1283, SCAN_AHEAD = 1293, MAX_PAGES = 1404, DETECT_JOB_SEP = 1447, EVENT = 4192, NO_QUESTION = 4193;
+constexpr int FEEDER = 1283, SCAN_AHEAD = 1293, MAX_PAGES = 1404, DETECT_JOB_SEP = 1447, EVENT = 4192,
+              NO_QUESTION = 4193;
 constexpr long HasFeeder = 0x1, FeederFirst = 0x40000; // bits of the tag Feeder
 
 // The thread of the host runs a step of the scan itself: it sees the settings as the scan does.
@@ -18,17 +19,17 @@ public:
     }
     StepOnHostThread(const StepOnHostThread&) = delete;
     ~StepOnHostThread() { m_Driver.m_dwScanThreadId = 0; }
+
 private:
     SDKDriverBaseC& m_Driver;
 };
 
-unsigned long NoPageTimeout(SDKDriverBaseC& driver) {
-    return ValueOf(driver.m_pNopageTimeoutTag, 250);
-}
+unsigned long NoPageTimeout(SDKDriverBaseC& driver) { return ValueOf(driver.m_pNopageTimeoutTag, 250); }
 
 // Where a separator is ejected or scanned, only a scan can tell whether a page follows.
 bool MayAskScanner(SDKDriverBaseC& driver, long feeder) {
-    if (feeder & FeederFirst || driver.TagGetLongNE(EVENT, 0, 1) >> 1 != 0 || driver.TagGetLongNE(NO_QUESTION, 0, 0) != 0)
+    if (feeder & FeederFirst || driver.TagGetLongNE(EVENT, 0, 1) >> 1 != 0 ||
+        driver.TagGetLongNE(NO_QUESTION, 0, 0) != 0)
         return false;
     const long separation = driver.TagGetLongNE(DETECT_JOB_SEP, 0, 1);
     return separation != 2 && (separation < 4 || separation > 6);
@@ -167,7 +168,8 @@ void SDKDriverBaseC::StartPage(bool start) {
         } else if (type == SDK_MSG_ERROR) {
             ResetWindowSelection();
             const auto& error = static_cast<const SDKMsgErrorC&>(*message);
-            SDKDebugPrint(AppLog, "StartPage got SDK_MSG_ERROR = %d, bSimulateNopage = %d\n", error.m_nCode, error.m_bSimulated);
+            SDKDebugPrint(AppLog, "StartPage got SDK_MSG_ERROR = %d, bSimulateNopage = %d\n", error.m_nCode,
+                          error.m_bSimulated);
             if (error.m_nCode == NoPage && start != error.m_bSimulated) {
                 // Paper may have been put in since then.
                 const long age = static_cast<long>(m_dwMessageTick - error.m_dwTick);

@@ -42,7 +42,8 @@ void ScanPagesThread(SDKDriverBaseC& driver) {
     SDKDebugPrint(ScanLog, "ScanPagesThread now really returning.\n");
 }
 
-template <void (SDKDriverBaseC::*Body)(), SDKFlowQueueC ScanSession::*Output> void FilterThread(SDKDriverBaseC& driver) {
+template <void (SDKDriverBaseC::*Body)(), SDKFlowQueueC ScanSession::*Output>
+void FilterThread(SDKDriverBaseC& driver) {
     try {
         (driver.*Body)();
     } catch (...) {
@@ -90,15 +91,18 @@ void ScanSession::Launch(SDKDriverBaseC& driver, bool hasFilterChain) {
         if (hasFilterChain) {
             m_hScanStartedEvent = CreateEventA(nullptr, TRUE, FALSE, nullptr);
             m_hComReleasedEvent = CreateEventA(nullptr, TRUE, FALSE, nullptr);
-            StartThread<FilterThread<&SDKDriverBaseC::FilterPages, &ScanSession::m_qDriver>>(m_hIsisFilterThread, driver);
+            StartThread<FilterThread<&SDKDriverBaseC::FilterPages, &ScanSession::m_qDriver>>(m_hIsisFilterThread,
+                                                                                             driver);
         }
         if (m_bUseAdditionalFilterThread) {
             SDKDebugPrint(GeneralLog, "StartPage starting additional filter thread");
-            StartThread<FilterThread<&SDKDriverBaseC::CustomFilterPages, &ScanSession::m_qExtra>>(m_hCustomFilterThread, driver);
+            StartThread<FilterThread<&SDKDriverBaseC::CustomFilterPages, &ScanSession::m_qExtra>>(m_hCustomFilterThread,
+                                                                                                  driver);
         }
         if (m_bUsePostFilterThread) {
             SDKDebugPrint(GeneralLog, "StartPage starting post filter thread");
-            StartThread<FilterThread<&SDKDriverBaseC::PostFilterPages, &ScanSession::m_qPost>>(m_hPostFilterThread, driver);
+            StartThread<FilterThread<&SDKDriverBaseC::PostFilterPages, &ScanSession::m_qPost>>(m_hPostFilterThread,
+                                                                                               driver);
         }
         SDKDebugPrint(GeneralLog, "StartPage starting scan thread with dwPagesToScan = %ld", m_dwPagesToScan);
         StartThread<ScanPagesThread>(m_hScanThread, driver);

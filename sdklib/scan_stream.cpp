@@ -4,8 +4,8 @@
 
 ScanStream::ScanStream() {
     using Maker = LayerPtr (*)(ScanStream&, size_t);
-    static constexpr Maker Order[] = {NewWindowGate,         NewThresholderLayer, NewPlaneSynchroniser,
-                                      NewPhotometricInverter, NewPlaneConverter,  NewGreyPacker,
+    static constexpr Maker Order[] = {NewWindowGate,          NewThresholderLayer, NewPlaneSynchroniser,
+                                      NewPhotometricInverter, NewPlaneConverter,   NewGreyPacker,
                                       NewColourReducer};
     static_assert(std::size(Order) == std::tuple_size_v<decltype(m_Layers)>);
     for (size_t i = 0; i < m_Layers.size(); ++i) m_Layers[i] = Order[i](*this, i);

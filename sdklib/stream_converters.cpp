@@ -20,8 +20,14 @@ class PlaneConverter : public SDKLineLayerC {
 public:
     PlaneConverter(ScanStream& stream, size_t position)
         : SDKLineLayerC(stream, position,
-                        {{WIDTH, 1728}, {BITS, 1}, {COMPRESSION, 1}, {SAMPLES, 1}, {PLANAR, 1},
-                         {LINE_ALIGNMENT, 1, Tag::StopsHere}}, 65536) {}
+                        {{WIDTH, 1728},
+                         {BITS, 1},
+                         {COMPRESSION, 1},
+                         {SAMPLES, 1},
+                         {PLANAR, 1},
+                         {LINE_ALIGNMENT, 1, Tag::StopsHere}},
+                        65536) {}
+
 private:
     bool Begin() override {
         if (Value(COMPRESSION) != 1) return false;
@@ -88,11 +94,13 @@ class GreyPacker : public SDKLineLayerC {
 public:
     GreyPacker(ScanStream& stream, size_t position)
         : SDKLineLayerC(stream, position,
-                        {{WIDTH, 1728}, {BITS, 1}, {COMPRESSION, 1}, {SAMPLES, 1}, {PACK_GREY, 1, Tag::StopsHere}}, 65536) {
-    }
+                        {{WIDTH, 1728}, {BITS, 1}, {COMPRESSION, 1}, {SAMPLES, 1}, {PACK_GREY, 1, Tag::StopsHere}},
+                        65536) {}
+
 private:
     bool Begin() override {
-        if (Value(SAMPLES) != 1 || Value(BITS) != 8 || Value(COMPRESSION) != 1 || !Value(PACK_GREY) || Value(WIDTH) <= 0)
+        if (Value(SAMPLES) != 1 || Value(BITS) != 8 || Value(COMPRESSION) != 1 || !Value(PACK_GREY) ||
+            Value(WIDTH) <= 0)
             return false;
         PassTag(BITS, 4);
         SetLineBytes(Value(WIDTH));
@@ -113,6 +121,7 @@ public:
     ColourReducer(ScanStream& stream, size_t position)
         : SDKLineLayerC(stream, position,
                         {{WIDTH, 1728}, {BITS, 1}, {SAMPLES, 1}, {COLOUR_REDUCTION, 0, Tag::StopsHere}}, 8192) {}
+
 private:
     bool Begin() override {
         m_nBits = static_cast<int>(Value(BITS));

@@ -113,9 +113,7 @@ class PlaneSynchroniser : public SDKStreamLayerC {
             m_bHasData = false;
             DropPlanes();
             break;
-        case SDK_MSG_DATA:
-            m_bHasData = true;
-            return TakeData(DataMsgPtr(static_cast<SDKMsgDataC*>(message.release())));
+        case SDK_MSG_DATA: m_bHasData = true; return TakeData(DataMsgPtr(static_cast<SDKMsgDataC*>(message.release())));
         case SDK_MSG_WINDOW_DONE:
             if (!m_bHasData) TakeKeptData();
             DropPlanes();
@@ -160,6 +158,7 @@ class PhotometricInverter : public SDKDataLayerC {
 public:
     PhotometricInverter(ScanStream& stream, size_t position)
         : SDKDataLayerC(stream, position, {{COMPRESSION, 1}, {PHOTOMETRIC, 0}, {SAMPLES, 1}}) {}
+
 private:
     static constexpr int COMPRESSION = 259, PHOTOMETRIC = 262, SAMPLES = 277;
     bool Begin() override {

@@ -1,4 +1,5 @@
-// The layers of the scan queue. Each reshapes one side of the image that the scanner cannot deliver as it was asked for.
+// The layers of the scan queue. Each reshapes one side of the image that the scanner cannot deliver as it was asked
+// for.
 #pragma once
 #include "sdklib/scan_stream.h"
 #include <vector>
@@ -13,6 +14,7 @@ public:
 protected:
     void Pass(MsgPtr message) { m_Stream.Pass(std::move(message), m_Next); }
     void PassTag(int id, long value) { Pass(std::make_unique<SDKMsgTagLongC>(id, value)); }
+
 private:
     ScanStream& m_Stream;
     const size_t m_Next;
@@ -23,6 +25,7 @@ class SDKDataLayerC : public SDKStreamLayerC {
 public:
     void Take(MsgPtr message) override;
     void Drop() override {}
+
 protected:
     enum class Tag : bool { PassesOn, StopsHere };
     struct Watched {
@@ -35,7 +38,7 @@ protected:
     long Value(int id) const; // of a watched tag
     virtual bool Begin() = 0; // before a window's first data; false: they can stay as they are
     virtual void Change(DataMsgPtr data) = 0;
-    virtual void Finish() {}  // the window has no more data
+    virtual void Finish() {} // the window has no more data
 private:
     std::vector<Watched> m_Tags;
     bool m_bBegun = false, m_bChanges = false;
@@ -45,6 +48,7 @@ private:
 class SDKLineLayerC : public SDKDataLayerC {
 public:
     void Drop() override;
+
 protected:
     SDKLineLayerC(ScanStream& stream, size_t position, std::vector<Watched> tags, size_t outputSize)
         : SDKDataLayerC(stream, position, std::move(tags)), m_OutputSize(outputSize) {}
@@ -53,6 +57,7 @@ protected:
     void Change(DataMsgPtr data) override;
     void Finish() override;
     void Put(ConstBytes bytes);
+
 private:
     const size_t m_OutputSize;
     size_t m_LineBytes = 0, m_OutputUsed = 0;

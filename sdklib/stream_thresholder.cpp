@@ -1,4 +1,5 @@
-// The layer of the scan queue that makes bi-level pages out of grey or JPEG pages, through the host system's thresholder
+// The layer of the scan queue that makes bi-level pages out of grey or JPEG pages, through the host system's
+// thresholder
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/stream_layers.h"
@@ -91,7 +92,8 @@ class ThresholderLayer : public SDKStreamLayerC {
         m_pPage->source = data.GetData().data();
         m_pPage->sourceBytes = static_cast<long>(data.GetSize());
         if (const long result = Library().ThrWrite(&Library(), m_pPage.get()))
-            Fail(isFirst ? "Thresh: returned %ld on first ThrWrite call" : "Thresh: returned %ld on subsequent ThrWrite call",
+            Fail(isFirst ? "Thresh: returned %ld on first ThrWrite call"
+                         : "Thresh: returned %ld on subsequent ThrWrite call",
                  result);
     }
 

@@ -1,0 +1,208 @@
+#include "sdklib/scan_stream.h"
+#include "sdklib/thresholder.h"
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+constexpr int WIDTH = 256, BITS = 258, COMPRESSION = 259, PHOTOMETRIC = 262, SAMPLES = 277, PLANAR = 284;
+constexpr int COLOUR_REDUCTION = 4159, PACK_GREY = 30779, LINE_ALIGNMENT = 41055;
+
+MsgPtr Tag(int id, long value) { return std::make_unique<SDKMsgTagLongC>(id, value); }
+DataMsgPtr Data(std::initializer_list<int> bytes, long plane = 0) {
+    auto data = std::make_unique<SDKMsgDataC>(bytes.size(), plane);
+    std::ranges::copy(bytes, data->GetData().begin());
+    return data;
+}
+
+// "start", "done", "262=0", "data 1 2 3", "error -4401"
+std::string Text(const SDKMsgC& message) {
+    std::string text;
+    switch (message.GetMsgType()) {
+    case SDK_MSG_WINDOW_START: return "start";
+    case SDK_MSG_WINDOW_DONE: return "done";
+    case SDK_MSG_SCAN_DONE: return "end";
+    case SDK_MSG_NEXTPAGE: return "next";
+    case SDK_MSG_ERROR: return "error " + std::to_string(static_cast<const SDKMsgErrorC&>(message).m_nCode);
+    case SDK_MSG_TAG_LONG: {
+        const auto& tag = static_cast<const SDKMsgTagLongC&>(message);
+        return std::to_string(tag.m_wTagId) + "=" + std::to_string(tag.m_lValue);
+    }
+    case SDK_MSG_TAG_RAT: {
+        const auto& tag = static_cast<const SDKMsgTagRatC&>(message);
+        return std::to_string(tag.m_wTagId) + "=" + std::to_string(tag.m_Value.num) + "/" +
+               std::to_string(tag.m_Value.den);
+    }
+    case SDK_MSG_DATA:
+        text = "data";
+        for (const int byte : static_cast<const SDKMsgDataC&>(message).GetData()) text += " " + std::to_string(byte);
+    }
+    return text;
+}
+
+struct Stream : ScanStream {
+    Stream() {
+        SetMaxBytes(1'000'000);
+        SetWindowLimit(10);
+    }
+    template <class... Messages> std::vector<std::string> Send(Messages... messages) {
+        (PutBuffer(std::move(messages)), ...);
+        std::vector<std::string> result;
+        while (const MsgPtr message = GetBuffer(AtOnce)) result.push_back(Text(*message));
+        return result;
+    }
+    // What a window with these tags makes of the data, without the window's frame and the tags themselves
+    std::vector<std::string> SendWindow(std::vector<std::pair<int, long>> tags, std::vector<DataMsgPtr> data) {
+        PutBuffer(std::make_unique<SDKMsgWindowStartC>());
+        PutBuffer(Tag(PACK_GREY, 0));
+        for (const auto& [id, value] : tags) PutBuffer(Tag(id, value));
+        PutBuffer(std::make_unique<SDKMsgTagRatC>(282, 300));
+        for (DataMsgPtr& message : data) PutBuffer(std::move(message));
+        PutBuffer(std::make_unique<SDKMsgWindowDoneC>());
+        std::vector<std::string> result = Send();
+        result.erase(result.begin(), std::ranges::find(result, "282=300/1") + 1);
+        result.pop_back();
+        return result;
+    }
+};
+
+template <class... Messages> std::vector<DataMsgPtr> List(Messages... messages) {
+    std::vector<DataMsgPtr> list;
+    (list.push_back(std::move(messages)), ...);
+    return list;
+}
+auto Start() { return std::make_unique<SDKMsgWindowStartC>(); }
+auto Done() { return std::make_unique<SDKMsgWindowDoneC>(); }
+auto Error(int code) { return std::make_unique<SDKMsgErrorC>(code); }
+} // namespace
+
+TEST(ScanStream, AWindowThatFailsBeforeItsFirstDataNeverReachesTheReader) {
+    Stream stream;
+    EXPECT_THAT(stream.Send(Start(), Tag(266, 1)), ElementsAre());
+    EXPECT_THAT(stream.Send(Error(-4401)), ElementsAre("error -4401"));
+    EXPECT_THAT(stream.Send(Tag(1448, 1), Start(), Tag(266, 1), Error(-4464)),
+                ElementsAre("1448=1", "start", "266=1", "error -4464"));
+}
+
+TEST(ScanStream, GreyAndColourGetTheHostsPolarity) {
+    struct Case {
+        long samples, compression, photometric;
+        std::vector<std::string> expected;
+    };
+    for (const Case& test : std::vector<Case>{
+             {1, 1, 1, {"262=0", "data 255 0 127"}},
+             {1, 1, 0, {"data 0 255 128"}},
+             {3, 1, 0, {"262=2", "data 255 0 127"}},
+             {3, 1, 2, {"262=2", "data 0 255 128"}},
+             {1, 6, 1, {"data 0 255 128"}},
+         }) {
+        Stream stream;
+        const auto result = stream.SendWindow(
+            {{SAMPLES, test.samples}, {BITS, 8}, {COMPRESSION, test.compression}, {PHOTOMETRIC, test.photometric}},
+            List(Data({0, 255, 128})));
+        EXPECT_EQ(result, test.expected) << test.samples << " " << test.compression << " " << test.photometric;
+    }
+}
+
+TEST(ScanStream, LinesOfPlanesBecomePixels) {
+    Stream stream;
+    EXPECT_THAT(stream.SendWindow({{SAMPLES, 3}, {BITS, 8}, {PHOTOMETRIC, 2}, {PLANAR, 5000}, {WIDTH, 2}},
+                                  List(Data({1, 2, 11, 12}), Data({21, 22, 3, 4, 13, 14, 23}), Data({24}))),
+                ElementsAre("262=2", "284=1", "data 1 11 21 2 12 22 3 13 23 4 14 24"));
+    // One bit a colour: the pixels 101, 011 and 110
+    EXPECT_THAT(stream.SendWindow({{BITS, 1}, {WIDTH, 3}}, List(Data({0b10100000, 0b01100000, 0b11000000}))),
+                ElementsAre("262=2", "284=1", "data 175 0"));
+}
+
+TEST(ScanStream, PaddingOfLinesGoesWhereverTheDataAreCut) {
+    Stream stream;
+    EXPECT_THAT(
+        stream.SendWindow({{SAMPLES, 1}, {BITS, 8}, {WIDTH, 5}, {LINE_ALIGNMENT, 4}},
+                          List(Data({1, 2, 3, 4}), Data({5, 0, 0}), Data({0}), Data({6, 7, 8, 9, 10, 0, 0, 0, 11}))),
+        ElementsAre("data 1 2 3 4", "data 5", "data 6 7 8 9 10 11"));
+    EXPECT_THAT(stream.SendWindow({{WIDTH, 8}}, List(Data({1, 2, 3, 4, 5, 6, 7, 8}))),
+                ElementsAre("data 1 2 3 4 5 6 7 8"));
+}
+
+TEST(ScanStream, GreyIsPackedLineByLine) {
+    Stream stream;
+    EXPECT_THAT(stream.SendWindow({{SAMPLES, 1}, {BITS, 8}, {WIDTH, 5}, {PACK_GREY, 1}},
+                                  List(Data({0x12, 0x34, 0x56}), Data({0x78, 0x9A, 0xBC}))),
+                ElementsAre("258=4", "data 19 87 144 176"));
+}
+
+TEST(ScanStream, ColourBecomesAPaletteIndex) {
+    struct Case {
+        long bits, width;
+        std::vector<int> line;
+        std::string expected;
+    };
+    for (const Case& test : std::vector<Case>{
+             {8, 2, {255, 0, 0, 255, 255, 255}, "data 180 215"},
+             {1, 3, {0b10001011, 0b00000000}, "data 66 96"}, // 100 010 110
+             {2, 2, {0b11000001, 0b10110000}, "data 48 27"},
+             {4, 1, {0xF2, 0x80}, "data 189"}, // levels 5, 1 and 3
+         }) {
+        Stream stream;
+        auto data = std::make_unique<SDKMsgDataC>(test.line.size());
+        std::ranges::copy(test.line, data->GetData().begin());
+        const auto result = stream.SendWindow(
+            {{SAMPLES, 3}, {BITS, test.bits}, {PHOTOMETRIC, 2}, {WIDTH, test.width}, {COLOUR_REDUCTION, 2}},
+            List(std::move(data)));
+        EXPECT_THAT(result,
+                    ElementsAre("262=2", "277=1", test.bits == 1 ? "258=4" : "258=8", "262=3", "320=0", test.expected));
+    }
+}
+
+TEST(ScanStream, ColourPlanesLeaveInOrder) {
+    Stream stream;
+    EXPECT_THAT(stream.Send(Start(), Data({1}, 1), Data({2}, 2), Data({11}, 1), Data({3}, 3), Data({12}, 2),
+                            Data({13}, 3), Done()),
+                ElementsAre("start", "data 1", "data 2", "data 3", "data 11", "data 12", "data 13", "done"));
+    // Planes of the next window come early; a window without data of its own gets them.
+    EXPECT_THAT(stream.Send(Start(), Data({0}), Data({1}, -1), Data({2}, -2), Data({3}, -3), Data({9}, 1), Done()),
+                ElementsAre("start", "data 0", "done"));
+    EXPECT_THAT(stream.Send(Start(), Done()), ElementsAre("start", "data 1", "data 2", "data 3", "done"));
+}
+
+// Every second byte of a page is its result.
+TEST(ScanStream, AThresholderReplacesThePage) {
+    static std::vector<unsigned char> received;
+    static std::vector<unsigned long> opened;
+    received.clear();
+    opened.clear();
+    SDKThresholderC thresholder;
+    thresholder.m_hModule = &thresholder;
+    thresholder.m_lMode = 5;
+    thresholder.ThrClose = [](OpenThresholder*) { return 0L; };
+    thresholder.ThrOpen = [](OpenThresholder* open, unsigned long flags) {
+        opened.push_back(flags);
+        open->ThrSetGeneric = [](OpenThresholder*, const void* settings) {
+            return static_cast<const long*>(settings)[0] == 70 && static_cast<const long*>(settings)[2] == 2 ? 0L : 1L;
+        };
+        open->ThrWrite = [](OpenThresholder*, void* page) {
+            const auto* const words = static_cast<const long*>(page);
+            const auto* const bytes = reinterpret_cast<const unsigned char*>(words[1]);
+            received.insert(received.end(), bytes, bytes + words[2]);
+            return words[0] == 24 && words[3] == 16 && words[5] == 0 && words[10] == 300 ? 0L : 1L;
+        };
+        open->ThrRead = [](OpenThresholder*, void* page) {
+            auto* const words = static_cast<long*>(page);
+            auto* const output = reinterpret_cast<unsigned char*>(words[17]);
+            for (size_t i = 0; i < received.size(); i += 2) output[i / 2] = received[i];
+            words[19] = static_cast<long>(received.size() / 2);
+            words[20] = 8, words[22] = 2, words[24] = words[25] = 150;
+            return 0L;
+        };
+        return 0L;
+    };
+    Stream stream;
+    EXPECT_THAT(
+        stream.SendWindow(
+            {{30775, reinterpret_cast<long>(&thresholder)}, {4165, 3}, {1282, 70}, {COMPRESSION, 1}, {WIDTH, 16}},
+            List(Data({1, 2}), Data({3, 4}))),
+        ElementsAre("277=1", "258=1", "262=0", "282=150/1", "283=150/1", "256=8", "257=2", "259=1", "284=1",
+                    "data 1 3"));
+    EXPECT_THAT(opened, ElementsAre(0x3000000));
+    EXPECT_THROW(stream.SendWindow({{1282, 71}}, List(Data({1}))), int);
+}
