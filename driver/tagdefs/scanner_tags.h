@@ -2,14 +2,8 @@
 #pragma once
 #include "driver/tagdefs/member_tag.h"
 
-class DriverIconC : public LongTag {
-public:
-    using LongTag::LongTag, LongTag::operator=;
-};
-
 struct ScannerTags {
     explicit ScannerTags(Driver& driver);
     TextTag ScannerProductInfo;
-    LongTag ScannerButton;
-    DriverIconC DriverIcon16, DriverIcon32;
+    LongTag ScannerButton, DriverIcon16, DriverIcon32;
 };

@@ -1,0 +1,59 @@
+// What is attached, and which of its keys was pressed
+#include "driver/driver_log.h"
+#include "driver/sdk_driver.h"
+#include <cstring>
+
+// Vendor and product, with the blanks between them
+static std::string ReadProduct(TextTag& tag, int) {
+    constexpr size_t VENDOR = 8, LENGTH = 20;
+    if (!tag.driver.m_bDriverStarted) return {};
+    const ConstBytes inquiry = tag.driver.StandardInquiry().subspan(VENDOR, LENGTH);
+    const auto* const text = reinterpret_cast<const char*>(inquiry.data());
+    return std::string(text, strnlen(text, inquiry.size()));
+}
+
+// Each press is told once. Of two stop keys, one noted before and one during a scan, each read tells one.
+static long TakePressedKeys(LongTag& tag, int) {
+    enum : long { StartKey = 1, StopKey = 2 };
+    Driver& d = tag.driver;
+    long pressed = 0;
+    try {
+        d.ExchangePanelValue(1);
+        if (d.m_bStartKeyPressed.exchange(false)) pressed |= StartKey;
+        if (d.m_bScanStopRequest.exchange(false) || d.m_bStopKeyPending.exchange(false)) pressed |= StopKey;
+        if (pressed == 0) {
+            const long status = d.GetScannerStatus();
+            WriteDriverLogF("CheckButton return %08lx", status);
+            if (status & PanelStart) pressed |= StartKey;
+            if (status & PanelStop) pressed |= StopKey;
+        }
+    } catch (int code) {
+        WriteDriverLogF("ScannerButtonC::GetLong error %d", code);
+    }
+    WriteDriverLogF("ScannerButtonC::GetLong return %08lx", pressed);
+    return pressed;
+}
+
+ScannerTags::ScannerTags(Driver& driver) :
+    ScannerProductInfo(driver, {
+        .name    = "ScannerProductInfo", .id = 1817,
+        .read    = ReadProduct }),
+
+    ScannerButton(driver, {
+        .name    = "ScannerButton", .id = 1818,
+        .enabled = &Driver::m_bScannerButtonSupported,
+        .choice  = List({0, 1, 2, 3}),
+        .read    = TakePressedKeys,
+        .twain   = 0x1802A }),
+
+    // Icons of the device. This module has none.
+    DriverIcon16(driver, {
+        .name    = "DriverIcon16", .id = 2141,
+        .choice  = List({0}),
+        .twain   = 0x1802D }),
+
+    DriverIcon32(driver, {
+        .name    = "DriverIcon32", .id = 2142,
+        .choice  = List({0}),
+        .twain   = 0x1802E })
+{}
