@@ -33,6 +33,7 @@
 #include <optional>
 
 struct DeviceListEntry { const char* name; long model; enum Bus : long { Scsi = 1, Usb } bus; };
+struct DETECT_BARCODE_INFO;
 struct HEAVYIMAGEINFO;
 enum WindowSide { AllWindows, FrontWindows, BackWindows };
 
@@ -78,8 +79,15 @@ public:
     // driver/message_layer.cpp
     bool IsTwainHost() const; // the host has sent 0x315
     bool IsNotTwain() const; // the opposite
+
+    // driver/barcode_library.cpp
+    void LoadBarcodeLibrary();
+    void FreeBarcodeLibrary(); // after the barcode thread has ended
     void EnterBarcodeRunZone();
     void LeaveBarcodeRunZone();
+
+    // driver/barcode_info.cpp
+    std::unique_ptr<DETECT_BARCODE_INFO> BuildBarcodeInfo(); // null: nothing to read
 
     // driver/life_cycle.cpp
     virtual std::span<const DeviceListEntry> GetDeviceList() const; // common: empty
@@ -90,8 +98,6 @@ public:
     void NotifyStiDevice();
     void ReleaseStiDevice();
     void ReopenStiDevice(); // then NotifyStiDevice
-    void LoadBarcodeLibrary();
-    void FreeBarcodeLibrary(); // after the barcode thread has ended
     void EndScanAhead(); // joins the scan, drains its last page
     void StartDriverTimer(long milliseconds, bool pollNow = false);
     void StopDriverTimer();

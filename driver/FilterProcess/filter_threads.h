@@ -4,6 +4,9 @@
 #include "sdklib/queues.h"
 #include "platform/windows.h"
 #include <atomic>
+#include <memory>
+
+class BarcodeLibrary;
 
 struct FilterThreads {
     SDKQueueC m_qExtInfo;
@@ -13,4 +16,5 @@ struct FilterThreads {
     FilterContext m_FilterContexts[2]; // of the filter thread, and of all others
     HANDLE m_hBarcodeThread = nullptr, m_hBarcodeReady = nullptr;
     unsigned long m_dwBarcodeThreadId = 0;
+    std::shared_ptr<BarcodeLibrary> m_pBarcodeLibrary; // of all drivers together
 };

@@ -1,11 +1,6 @@
 // Barcode reading, in the order of the registry
 #pragma once
-#include "driver/tagdefs/member_tag.h"
-
-class BarTypeC : public LongTag {
-public:
-    using LongTag::LongTag, LongTag::operator=;
-};
+#include "driver/tagdefs/bar_type.h"
 
 struct BarcodeTags {
     explicit BarcodeTags(Driver& driver);
@@ -18,7 +13,8 @@ struct BarcodeTags {
     LongTag BarOutputChecksumCode25, BarOutputChecksumUpcA, BarOutputHeaderUpcA, BarOutputChecksumUpcE;
     LongTag BarOutputHeaderUpcE, BarChecksumCodabar, BarOutputChecksumCodabar, BarChecksumCode39;
     LongTag BarOutputChecksumCode39, BarOutputStSpCode39, BarAddonUpc, BarAddonEan, BarCodabarMethod;
-    LongTag BarSearchOrientation, BarOrientationCount, BarSearchOrientationEx, BarAutoReadFront;
+    CountedListC BarSearchOrientation;
+    LongTag BarOrientationCount, BarSearchOrientationEx, BarAutoReadFront;
     LongTag BarAutoReadBack, BarSearchCount, BarSearchArea, BarSearchX, BarSearchY, BarSearchXEnd;
     LongTag BarSearchYEnd, BarSpaceEnable, BarDataType, BarDataXPosition, BarDataYPosition, BarDataWidth;
     LongTag BarDataLength;

@@ -7,19 +7,6 @@
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
 
-// Brightness and Contrast fold a switch and a level into one value. One of its values stands for "automatic".
-enum : long { BrightnessIsAuto = -3, ContrastIsAuto = 0 };
-
-template<auto automatic, auto manual, long isAuto> static long ReadFolded(LongTag& tag, int index) {
-    Driver& d = tag.driver;
-    return (d.*automatic).GetLong(index) == 1 ? isAuto : (d.*manual).GetLong(index);
-}
-template<auto automatic, auto manual, long isAuto>
-static void WriteFolded(LongTag& tag, int index, const long& value) {
-    Driver& d = tag.driver;
-    (d.*automatic).SetLong(index, value == isAuto);
-    if (value != isAuto) (d.*manual).SetLong(index, value);
-}
 static Choice FoldedChoice(LongTag& automatic, LongTag& manual, long isAuto, long lowestLevel, long highestLevel) {
     const Choice switches = automatic.GetChoice();
     if (switches.GetLong(Choice::First) != 0) return Single(isAuto);
@@ -32,10 +19,6 @@ static long ReadBrightness(LongTag& tag, int index) {
     WriteDriverLogF("BrightnessC::GetLong Out(%ld)", value);
     return value;
 }
-static std::string LevelText(Driver& d, long value, long isAuto) {
-    return value == isAuto ? Translate(&d, "Auto") : ToText(value);
-}
-
 // The user sees one brightness for each side of a sheet. It follows the first window of the side, and while the back
 // has a brightness of its own, it is what the windows there read.
 static void ShowOnSide(LongTag& front, LongTag& back, int index, long value) {

@@ -1,26 +1,41 @@
 // Patch codes, counters, JPEG and what the host program needs, in the order of the registry
 #pragma once
 #include "driver/tagdefs/member_tag.h"
+#include "platform/windows.h"
 
-class ScannerCounterC : public LongTag {
+class ScannerCounterC : public LongTag {                            // read from the scanner each time
 public:
     using LongTag::LongTag, LongTag::operator=;
+    void WriteCounter(long value);                                  // to the scanner; an error is only logged
 };
 
-class TwainBatchsepDlgC : public LongTag {
+struct BatchSepDialogRequest { long size; HWND parent; const char* caption; long reserved; };
+static_assert(sizeof(BatchSepDialogRequest) == 16);
+
+class TwainBatchsepDlgC : public LongTag {                          // a write opens the dialog
 public:
     using LongTag::LongTag, LongTag::operator=;
+    const BatchSepDialogRequest* m_pDialogRequest = nullptr;        // of the dialog that is open
+private:
+    void WriteOwn(int index, const long& address) override;
 };
 
-class WindowIndexedTagsC : public LongTag {
+class WindowIndexedTagsC : public LongTag {                         // the numbers of all settings that each window has
 public:
     using LongTag::LongTag, LongTag::operator=;
+    void BuildTagList();                                            // from then on the host cannot change it
+    void SetLength(int length) override;
+private:
+    void WriteOwn(int index, const long& id) override;
+    bool m_bBuilt = false;
 };
 
-class DisableTagsC : public LongTag {
+class DisableTagsC : public LongTag {                               // groups of settings that driver dialogs show in grey
 public:
     using LongTag::LongTag, LongTag::operator=;
-    bool IsTagEnabled(long mask);       // false: a dialog is open, and the host has switched off what the mask names
+    bool IsTagEnabled(long mask);
+private:
+    void WriteOwn(int index, const long& mask) override;
 };
 
 struct HostTags {

@@ -2,7 +2,9 @@
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/text_helpers.h"
+#include "sdklib/localisation.h"
 #include "sdklib/tags/tag_scopes.h"
+#include "sdklib/tags/tag_text.h"
 
 std::string LengthAsText(Driver& driver, const Rational& inches, RationalTag& resolution) {
     const long unit = driver.Units;
@@ -36,6 +38,9 @@ long DitherPattern(Driver& driver) { return driver.Dither.GetChoice().FindAscii(
 long BrightnessLevel(Driver& driver, long value) {
     static constexpr long parameters[] = {4001, 4002, 4003};
     return value < -2 || value > 0 ? value : driver.GetModelLong(parameters[value + 2], 0);
+}
+std::string LevelText(Driver& driver, long value, long isAuto) {
+    return value == isAuto ? Translate(&driver, "Auto") : ToText(value);
 }
 Rational NumberFromText(const std::string& text) {
     std::string number = text;

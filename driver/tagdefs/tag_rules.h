@@ -23,6 +23,19 @@ bool SidesScanDifferently(Driver& driver);      // a scan runs, and its settings
 long DitherPattern(Driver& driver);             // its place in the list of patterns; 0: none
 long BrightnessLevel(Driver& driver, long value); // -2, -1 and 0 stand for levels of the model
 
+// Brightness and contrast fold a switch and a level into one value. One of its values stands for "automatic".
+enum : long { BrightnessIsAuto = -3, ContrastIsAuto = 0 };
+template<auto automatic, auto manual, long isAuto> long ReadFolded(LongTag& tag, int index) {
+    Driver& d = tag.driver;
+    return (d.*automatic).GetLong(index) == 1 ? isAuto : (d.*manual).GetLong(index);
+}
+template<auto automatic, auto manual, long isAuto> void WriteFolded(LongTag& tag, int index, const long& value) {
+    Driver& d = tag.driver;
+    (d.*automatic).SetLong(index, value == isAuto);
+    if (value != isAuto) (d.*manual).SetLong(index, value);
+}
+std::string LevelText(Driver& driver, long value, long isAuto);
+
 Rational NumberFromText(const std::string& text); // "1/40" or "0.025", with either decimal separator
 
 void SendBrightnessToPanel(Driver& driver);     // to a scanner that shows it itself

@@ -1,0 +1,43 @@
+#include "driver/tagdefs/bar_type.h"
+#include "driver/sdk_driver.h"
+#include <algorithm>
+
+void CountedListC::SetLength(int length) {
+    if (length < 0 || length > MaxLength) ThrowError(-4501);
+    std::vector<long> values = Stored();
+    values.resize(length);
+    StoreAll(std::move(values));
+}
+// Settings files hold the length also as the value of its own setting.
+void CountedListC::StoreAll(std::vector<long> values) {
+    if (values == Stored()) return;
+    LongTag& count = this == &driver.BarType ? driver.BarTypeCount : driver.BarOrientationCount;
+    count.Store(0, static_cast<long>(values.size()));
+    Store(std::move(values));
+    driver.UserPreference.OnSettingChanged();
+}
+
+void BarTypeC::WriteOwn(int index, const long& code) {
+    if (code == AllTypes) return StoreAll({Ean8, Ean13, Code39, Interleaved25, Codabar, UpcE, Code128, UpcA});
+    if (code == NoType) return StoreAll({NoType});
+    Stored(index);                                                  // the list has such an entry
+    std::vector<long> codes = Stored();
+    codes[index] = code;
+    StoreAll(std::move(codes));
+}
+void BarTypeC::AddType(long code) {
+    if (code == AllTypes || code == NoType) return Write(0, code);
+    std::vector<long> codes = Stored();
+    if (std::ranges::count(codes, code) > 0) return;
+    if (codes == std::vector<long>{NoType}) codes.clear();
+    codes.push_back(code);
+    StoreAll(std::move(codes));
+}
+void BarTypeC::RemoveType(long code) {
+    if (code == AllTypes || code == NoType) return Write(0, code == AllTypes ? NoType : AllTypes);
+    std::vector<long> codes = Stored();
+    std::erase(codes, code);
+    if (codes.empty()) codes.push_back(NoType);
+    StoreAll(std::move(codes));
+}
+bool BarTypeC::HasType(long code) { return IsEnabled() && std::ranges::count(Stored(), code) > 0; }

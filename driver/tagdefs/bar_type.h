@@ -1,0 +1,27 @@
+// The symbologies that a page is searched for, as a list of codes
+#pragma once
+#include "driver/tagdefs/member_tag.h"
+
+// A list whose length is a setting of its own as well: BarTypeCount, BarOrientationCount
+class CountedListC : public LongTag {
+public:
+    using LongTag::LongTag, LongTag::operator=;
+    void SetLength(int length) override;
+protected:
+    void StoreAll(std::vector<long> values); // and reports a change
+};
+
+class BarTypeC : public CountedListC {
+public:
+    using CountedListC::CountedListC, CountedListC::operator=;
+    enum : long {
+        NoType, Ean8, Ean13, Code39, Interleaved25, Codabar = 12, UpcE, Code128 = 15, UpcA = 18, Addon2 = 21, Addon5,
+        AllTypes, // written only: it stands for the usual ones
+        CodabarWithStartStop = 27, Code39Ascii
+    };
+    void AddType(long code);
+    void RemoveType(long code);
+    bool HasType(long code); // false while barcode reading is off
+private:
+    void WriteOwn(int index, const long& code) override;
+};
