@@ -1,4 +1,5 @@
 #include "KorClassLib/bit_lines.h"
+#include "KorClassLib/byte_blocks.h"
 #include "KorClassLib/byte_helpers.h"
 #include <algorithm>
 #include <bit>
@@ -6,14 +7,21 @@
 #include <cstring>
 
 namespace {
-// Calls change(byte, mask) for every byte that holds bits of the run.
-template <class Change> void ForEachByte(unsigned char* line, long first, long count, Change change) {
+void FillBitRun(unsigned char* line, long first, long count, int value) {
     if (!line || count <= 0) return;
-    unsigned char* byte = line + first / 8;
+    const auto fill = [=](unsigned char& byte, int mask) { byte = (byte & ~mask) | (value & mask); };
+    unsigned char* const start = line + first / 8;
     unsigned char* const last = line + (first + count - 1) / 8;
-    int mask = 0xFF >> first % 8;
-    for (; byte < last; ++byte, mask = 0xFF) change(*byte, mask);
-    change(*byte, mask & 0xFF00 >> ((first + count - 1) % 8 + 1));
+    const int startMask = 0xFF >> first % 8, lastMask = 0xFF00 >> ((first + count - 1) % 8 + 1) & 0xFF;
+    if (start == last) return fill(*start, startMask & lastMask);
+    fill(*start, startMask);
+    std::memset(start + 1, value, last - start - 1);
+    fill(*last, lastMask);
+}
+
+ByteBlock ShiftInBytes(ByteBlock block, int bits) { // negative: toward the higher bits
+    return bits > 0 ? block >> bits & (0xFFu >> bits) * 0x01010101u
+                    : block << -bits & (0xFFu << -bits & 0xFF) * 0x01010101u;
 }
 
 template <class Combine>
@@ -30,13 +38,9 @@ void ClearBitColumn(unsigned char* line, long x, long stride, long count) {
     for (line += x / 8; count > 0; --count, line += stride) *line &= ~(0x80 >> x % 8);
 }
 
-void SetBitRun(unsigned char* line, long first, long count) {
-    ForEachByte(line, first, count, [](unsigned char& byte, int mask) { byte |= mask; });
-}
+void SetBitRun(unsigned char* line, long first, long count) { FillBitRun(line, first, count, 0xFF); }
 
-void ClearBitRun(unsigned char* line, long first, long count) {
-    ForEachByte(line, first, count, [](unsigned char& byte, int mask) { byte &= ~mask; });
-}
+void ClearBitRun(unsigned char* line, long first, long count) { FillBitRun(line, first, count, 0); }
 
 void CopyBitsAt(unsigned char* target, long targetBit, const unsigned char* source, long sourceBit, long count) {
     if (!target || !source || count <= 0) return;
@@ -68,11 +72,20 @@ void ShiftBits(unsigned char* bytes, long shift, long count) {
     if (std::abs(shift) >= 8) ShiftBytes(bytes, shift / 8, count);
     const int bits = static_cast<int>(std::abs(shift) % 8);
     if (bits == 0) return;
+    constexpr long step = sizeof(ByteBlock);
     if (shift < 0) {
-        for (long i = 0; i + 1 < count; ++i) bytes[i] = bytes[i] << bits | bytes[i + 1] >> (8 - bits);
+        long i = 0;
+        for (; i + step < count; i += step)
+            StoreBlock(bytes + i,
+                       ShiftInBytes(LoadBlock(bytes + i), -bits) | ShiftInBytes(LoadBlock(bytes + i + 1), 8 - bits));
+        for (; i + 1 < count; ++i) bytes[i] = bytes[i] << bits | bytes[i + 1] >> (8 - bits);
         bytes[count - 1] <<= bits;
     } else {
-        for (long i = count - 1; i > 0; --i) bytes[i] = bytes[i] >> bits | bytes[i - 1] << (8 - bits);
+        long i = count;
+        for (; i - step > 0; i -= step)
+            StoreBlock(bytes + i - step, ShiftInBytes(LoadBlock(bytes + i - step), bits) |
+                                             ShiftInBytes(LoadBlock(bytes + i - step - 1), bits - 8));
+        for (--i; i > 0; --i) bytes[i] = bytes[i] >> bits | bytes[i - 1] << (8 - bits);
         bytes[0] >>= bits;
     }
 }
@@ -93,12 +106,8 @@ void ReverseBits(unsigned char* bytes, long count) {
         value = (value >> 2 & 0x33333333u) | (value & 0x33333333u) << 2;
         return (value >> 4 & 0x0F0F0F0Fu) | (value & 0x0F0F0F0Fu) << 4;
     };
-    for (; count >= 4; count -= 4, bytes += 4) {
-        uint32_t word;
-        std::memcpy(&word, bytes, sizeof word);
-        word = reverse(word);
-        std::memcpy(bytes, &word, sizeof word);
-    }
+    for (; count >= static_cast<long>(sizeof(ByteBlock)); count -= sizeof(ByteBlock), bytes += sizeof(ByteBlock))
+        StoreBlock(bytes, reverse(LoadBlock(bytes)));
     for (; count > 0; --count, ++bytes) *bytes = static_cast<unsigned char>(reverse(uint32_t{*bytes}));
 }
 

@@ -1,14 +1,15 @@
 #include "KorClassLib/byte_helpers.h"
+#include "KorClassLib/byte_blocks.h"
 #include <algorithm>
-#include <cstdint>
+#include <emmintrin.h>
 
 namespace {
-uint32_t Load(const unsigned char* bytes) {
-    uint32_t word;
-    std::memcpy(&word, bytes, sizeof word);
-    return word;
+ByteBlock Reversed(ByteBlock block) {
+    auto words = reinterpret_cast<__m128i>(block);
+    words = _mm_or_si128(_mm_slli_epi16(words, 8), _mm_srli_epi16(words, 8));
+    words = _mm_shufflehi_epi16(_mm_shufflelo_epi16(words, 0x1B), 0x1B);
+    return reinterpret_cast<ByteBlock>(_mm_shuffle_epi32(words, 0x4E));
 }
-void Store(unsigned char* bytes, uint32_t word) { std::memcpy(bytes, &word, sizeof word); }
 } // namespace
 
 const char* StrChrMB(const char* text, char character) {
@@ -26,7 +27,8 @@ const char* StrRChrMB(const char* text, char character) {
 void InvertBytes(void* bytes, size_t count) {
     auto* byte = static_cast<unsigned char*>(bytes);
     if (!byte) return;
-    for (; count >= 4; count -= 4, byte += 4) Store(byte, ~Load(byte));
+    for (; count >= sizeof(ByteBlock); count -= sizeof(ByteBlock), byte += sizeof(ByteBlock))
+        StoreBlock(byte, ~LoadBlock(byte));
     for (; count > 0; --count, ++byte) *byte = ~*byte;
 }
 
@@ -41,14 +43,29 @@ void CopyInverted(void* target, const void* source, size_t count) {
 void ReverseBytes(void* bytes, size_t count) {
     auto* first = static_cast<unsigned char*>(bytes);
     if (!first) return;
+    constexpr long step = sizeof(ByteBlock);
+    const unsigned char* next = first + count; // of an image: the next line, which nobody else sees coming
     auto* last = first + count;
-    for (; last - first >= 8; first += 4) {
-        last -= 4;
-        const uint32_t head = Load(first);
-        Store(first, __builtin_bswap32(Load(last)));
-        Store(last, __builtin_bswap32(head));
+    for (; last - first >= 2 * step; first += step, next += 2 * step) {
+        last -= step;
+        __builtin_prefetch(next);
+        const ByteBlock head = LoadBlock(first);
+        StoreBlock(first, Reversed(LoadBlock(last)));
+        StoreBlock(last, Reversed(head));
     }
     std::reverse(first, last);
+}
+
+void ExchangeBytes(void* one, void* other, size_t count) {
+    auto *left = static_cast<unsigned char*>(one), *right = static_cast<unsigned char*>(other);
+    for (; count >= sizeof(ByteBlock); count -= sizeof(ByteBlock)) {
+        const ByteBlock block = LoadBlock(left);
+        StoreBlock(left, LoadBlock(right));
+        StoreBlock(right, block);
+        left += sizeof(ByteBlock);
+        right += sizeof(ByteBlock);
+    }
+    std::swap_ranges(left, left + count, right);
 }
 
 void ReverseBlocks(void* bytes, size_t total, size_t blockSize) {

@@ -1,6 +1,7 @@
 #include "KorClassLib/image_histogram.h"
 #include "KorClassLib/kor_file.h"
 #include <algorithm>
+#include <cstdint>
 #include <cstring>
 #include <string>
 
@@ -11,15 +12,31 @@ const unsigned long* CImageHistogram::Compute(const CImageInfo& image, int bits)
     m_Bins.assign(GetBinCount(), 0);
     if (m_nBits == 1 || (m_nBits == 12 && image.GetBps() == 12)) return GetBins(); // packed samples are not counted
 
-    const bool words = m_nBits == 12 && image.GetBps() == 16;
-    for (long y = 0; y < image.GetHeight(); ++y) {
-        const unsigned char* line = image.GetPixelAddress(0, y);
-        if (words)
+    if (m_nBits == 12 && image.GetBps() == 16) {
+        for (long y = 0; y < image.GetHeight(); ++y) {
+            const unsigned char* const line = image.GetPixelAddress(0, y);
             for (long x = 0; x < image.GetWidth(); ++x) ++m_Bins[line[2 * x] | (line[2 * x + 1] & 0xF) << 8];
-        else
-            for (long x = 0; x < image.GetWidth(); ++x)
-                if (line[x] < m_Bins.size()) ++m_Bins[line[x]];
+        }
+        return GetBins();
     }
+
+    // Neighbours are mostly alike: in one table each count would wait for the one before it.
+    unsigned long counts[4][256] = {};
+    for (long y = 0; y < image.GetHeight(); ++y) {
+        const unsigned char* const line = image.GetPixelAddress(0, y);
+        long x = 0;
+        for (; x + 4 <= image.GetWidth(); x += 4) {
+            uint32_t samples;
+            std::memcpy(&samples, line + x, sizeof samples);
+            ++counts[0][samples & 0xFF];
+            ++counts[1][samples >> 8 & 0xFF];
+            ++counts[2][samples >> 16 & 0xFF];
+            ++counts[3][samples >> 24];
+        }
+        for (; x < image.GetWidth(); ++x) ++counts[0][line[x]];
+    }
+    for (size_t value = 0; value < std::min<size_t>(256, m_Bins.size()); ++value)
+        m_Bins[value] = counts[0][value] + counts[1][value] + counts[2][value] + counts[3][value];
     return GetBins();
 }
 

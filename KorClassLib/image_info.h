@@ -49,6 +49,7 @@ public:
     ImagePtr Clone() const;
 
     CImageInfo(CImageInfo&& other) noexcept { *this = std::move(other); }
+    ~CImageInfo() { FreeBuffer(); } // a header of the caller must not go on pointing to them
     CImageInfo& operator=(CImageInfo&& other) noexcept;
 
     unsigned char* GetBuffer() const { return m_pHeader->lpBuffer; }

@@ -52,14 +52,9 @@ void CImageInfo::FlipVertical() {
         TakePixels(*own);
     }
     const long lineBytes = GetLineBytes();
-    std::vector<unsigned char> line(lineBytes);
     unsigned char* top = GetBuffer();
     unsigned char* bottom = top + (GetHeight() - 1) * lineBytes;
-    for (; top < bottom; top += lineBytes, bottom -= lineBytes) {
-        std::memcpy(line.data(), top, lineBytes);
-        std::memcpy(top, bottom, lineBytes);
-        std::memcpy(bottom, line.data(), lineBytes);
-    }
+    for (; top < bottom; top += lineBytes, bottom -= lineBytes) ExchangeBytes(top, bottom, lineBytes);
 }
 
 bool CImageInfo::Mirror() {
@@ -77,6 +72,7 @@ bool CImageInfo::Mirror() {
 }
 
 void CImageInfo::ShiftLeft(long pixels) {
+    if (GetBps() == 1 || GetPlanes() != GetSpp()) return ShowNoCodeHere();
     const unsigned long bytes = pixels * GetBps() / 8;
     if (bytes > GetSize()) return;
     std::memmove(GetBuffer(), GetBuffer() + bytes, GetSize() - bytes);

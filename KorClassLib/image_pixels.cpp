@@ -1,11 +1,13 @@
 // Operations of an image on single pixels, runs and rectangles
 #include "KorClassLib/bit_lines.h"
+#include "KorClassLib/byte_blocks.h"
 #include "KorClassLib/byte_helpers.h"
 #include "KorClassLib/image_info.h"
 #include "platform/windows.h"
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <emmintrin.h>
 
 void ShowNoCodeHere(std::source_location where) {
     char text[64];
@@ -55,6 +57,8 @@ void CImageInfo::FillRect(const ImageArea& rectangle, int red, int green, int bl
                 std::memset(line + plane * Sync() + area.x, values[plane], area.width);
         else if (red == green && green == blue)
             std::memset(line + 3 * area.x, red, 3 * area.width);
+        else if (y > 0)
+            std::memcpy(line + 3 * area.x, line - GetLineBytes() + 3 * area.x, 3 * area.width);
         else
             for (long byte = 0; byte < 3 * area.width; ++byte) line[3 * area.x + byte] = values[byte % 3];
     }
@@ -100,7 +104,12 @@ long CImageInfo::GetMean(const ImageArea& rectangle) const {
     unsigned long long sum = 0;
     for (long y = area.y; y < area.y + area.height; ++y) {
         const unsigned char* const line = GetPixelAddress(area.x, y);
-        for (long x = 0; x < area.width; ++x) sum += line[x];
+        long x = 0;
+        __m128i sums{};
+        for (; x + 16 <= area.width; x += 16)
+            sums = _mm_add_epi64(sums, _mm_sad_epu8(reinterpret_cast<__m128i>(LoadBlock(line + x)), __m128i{}));
+        sum += sums[0] + sums[1];
+        for (; x < area.width; ++x) sum += line[x];
     }
     return static_cast<long>((sum + count / 2) / count);
 }

@@ -14,6 +14,7 @@ HANDLE CKorFile::Open(const char* path) {
 
 HANDLE CKorFile::DoOpen() {
     if (m_dwAccess & GENERIC_WRITE) CreateDirectoryA(GetDirectory().c_str(), nullptr);
+    m_hFile.Attach(INVALID_HANDLE_VALUE); // it may be the same file
     m_hFile.Attach(CreateFileA(m_Path.c_str(), m_dwAccess, FILE_SHARE_READ, nullptr, m_dwDisposition,
                                FILE_ATTRIBUTE_NORMAL, nullptr));
     return GetHandle();

@@ -20,7 +20,7 @@ constexpr std::int64_t kStart = 10'000'000'000; // every process begins at tick 
 std::int64_t HostTime() { return duration_cast<microseconds>(steady_clock::now().time_since_epoch()).count(); }
 
 struct Clock {
-    std::atomic<std::int64_t> frozenAt{0}; // the host's time that counts until it runs again; 0: it runs
+    std::atomic<std::int64_t> frozenAt{0};                // the host's time that counts until it runs again; 0: it runs
     std::atomic<std::int64_t> shift{kStart - HostTime()}; // from the host's time
     std::atomic<DWORD> tickShift{0};
     std::atomic<std::int64_t> epoch{DateShift()}; // from this clock to microseconds since 1970

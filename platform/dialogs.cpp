@@ -43,8 +43,7 @@ Person& ThePerson() {
     return person;
 }
 
-template <class Answer>
-std::optional<Answer> Take(std::deque<Answer>& queue) {
+template <class Answer> std::optional<Answer> Take(std::deque<Answer>& queue) {
     if (queue.empty()) return std::nullopt;
     Answer answer = std::move(queue.front());
     queue.pop_front();
@@ -117,7 +116,8 @@ void HoldKey(int key, bool held) {
 int MessageBoxA(HWND owner, LPCSTR text, LPCSTR caption, UINT style) {
     Person& person = ThePerson();
     const std::lock_guard guard(person.lock);
-    person.boxes.push_back({owner, text ? text : "", caption ? std::optional<std::string>(caption) : std::nullopt, style});
+    person.boxes.push_back(
+        {owner, text ? text : "", caption ? std::optional<std::string>(caption) : std::nullopt, style});
     return Take(person.answers).value_or(DefaultAnswer(style));
 }
 

@@ -18,10 +18,7 @@ struct Canvas {
     std::vector<platform::DrawCall> calls;
     std::uintptr_t last = 0x1000;
 
-    template <class Handle>
-    Handle NextHandle() {
-        return reinterpret_cast<Handle>(last += 4);
-    }
+    template <class Handle> Handle NextHandle() { return reinterpret_cast<Handle>(last += 4); }
     bool IsSelected(HGDIOBJ object) const {
         for (const auto& [context, selected] : contexts)
             for (const auto& [kind, each] : selected)
@@ -35,14 +32,12 @@ Canvas& TheCanvas() {
     return canvas;
 }
 
-template <class... Numbers>
-void Record(const char* name, Numbers... numbers) {
+template <class... Numbers> void Record(const char* name, Numbers... numbers) {
     const std::lock_guard guard(TheCanvas().lock);
     TheCanvas().calls.push_back({name, {static_cast<long>(numbers)...}});
 }
 
-template <class Handle>
-Handle NewObject(Kind kind) {
+template <class Handle> Handle NewObject(Kind kind) {
     Canvas& canvas = TheCanvas();
     const std::lock_guard guard(canvas.lock);
     const auto object = canvas.NextHandle<Handle>();

@@ -123,7 +123,7 @@ FILETIME ToFileTime(const timespec& time) {
 bool ChangeLock(HANDLE handle, short type, std::uint64_t offset, std::uint64_t size) {
     const auto file = platform::Find<File>(handle);
     if (!file) return false;
-    struct flock range{};
+    struct flock range {};
     range.l_type = type;
     range.l_start = offset;
     range.l_len = size;
@@ -152,7 +152,8 @@ UINT GetTempFileNameA(LPCSTR folder, LPCSTR prefix, UINT unique, LPSTR path) {
     const char* const separator = in.ends_with('\\') ? "" : "\\";
     for (int tries = 0; tries < 0xFFFF; ++tries) {
         const UINT number = unique ? unique & 0xFFFF : next++ % 0xFFFF + 1;
-        if (std::snprintf(path, MAX_PATH, "%s%s%.3s%04X.tmp", folder, separator, prefix, number) >= int{MAX_PATH}) break;
+        if (std::snprintf(path, MAX_PATH, "%s%s%.3s%04X.tmp", folder, separator, prefix, number) >= int{MAX_PATH})
+            break;
         if (unique) return number;
         const HANDLE file = CreateFileA(path, GENERIC_WRITE, 0, nullptr, CREATE_NEW, FILE_ATTRIBUTE_NORMAL, nullptr);
         if (file != INVALID_HANDLE_VALUE) {
@@ -178,8 +179,8 @@ HANDLE CreateFileA(LPCSTR name, DWORD access, DWORD share, void*, DWORD disposit
     const fs::path path = platform::HostPath(name);
     std::error_code ignored;
     const bool existed = fs::exists(path, ignored);
-    const int descriptor = existed && fs::is_directory(path, ignored) ? (errno = EISDIR, -1)
-                                                                      : open(path.c_str(), mode, 0666);
+    const int descriptor =
+        existed && fs::is_directory(path, ignored) ? (errno = EISDIR, -1) : open(path.c_str(), mode, 0666);
     if (descriptor < 0) {
         SetLastError(OpenError(path));
         return INVALID_HANDLE_VALUE;

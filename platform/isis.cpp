@@ -48,18 +48,13 @@ long Send(const Module& module, long message, long parameter1, long parameter2) 
 long PassOn(InstanceRecord* record, long message, long parameter1, long parameter2) {
     Module& next = reinterpret_cast<Instance*>(record)->next;
     switch (message) {
-    case kSetNext:
-        next = parameter1 ? *reinterpret_cast<const Module*>(parameter1) : Module{};
-        return 0;
-    case kGetNext:
-        *reinterpret_cast<Module*>(parameter2) = next;
-        return 0;
+    case kSetNext: next = parameter1 ? *reinterpret_cast<const Module*>(parameter1) : Module{}; return 0;
+    case kGetNext: *reinterpret_cast<Module*>(parameter2) = next; return 0;
     case kNewZone:
     case kEndPage:
     case kNextPage:
     case kData: return Send(next, message, parameter1, parameter2);
-    default:
-        return message >= kSetText && message <= kSetRational ? Send(next, message, parameter1, parameter2) : 0;
+    default: return message >= kSetText && message <= kSetRational ? Send(next, message, parameter1, parameter2) : 0;
     }
 }
 

@@ -25,10 +25,7 @@ struct Library {
     bool installed = true; // from the start; others wait for InstallLibrary (testing.h)
 };
 
-template <class Function>
-FARPROC Export(Function* function) {
-    return reinterpret_cast<FARPROC>(function);
-}
+template <class Function> FARPROC Export(Function* function) { return reinterpret_cast<FARPROC>(function); }
 
 bool RegisterLibrary(Library library);
 

@@ -41,15 +41,29 @@ Reservations& AllReservations() {
     return all;
 }
 
+// A large block begins where a page of 2 MB can: the system hands those out several times faster.
+void* Map(std::size_t length, bool accessible) {
+    constexpr std::size_t kLargePage = 2 << 20;
+    const bool isLarge = accessible && length >= kLargePage && length <= SIZE_MAX - kLargePage;
+    void* const block =
+        mmap(nullptr, length + (isLarge ? kLargePage : 0), accessible ? PROT_READ | PROT_WRITE : PROT_NONE,
+             MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (block == MAP_FAILED || !isLarge) return block;
+    char* const start = static_cast<char*>(block);
+    const std::size_t before = -reinterpret_cast<std::uintptr_t>(block) % kLargePage;
+    if (before > 0) munmap(start, before);
+    if (before < kLargePage) munmap(start + before + length, kLargePage - before);
+    madvise(start + before, length, MADV_HUGEPAGE);
+    return start + before;
+}
+
 void* Reserve(std::size_t size, bool accessible) {
     if (size == 0 || size > SIZE_MAX - kPage) {
         SetLastError(size == 0 ? ERROR_INVALID_PARAMETER : ERROR_NOT_ENOUGH_MEMORY);
         return nullptr;
     }
     const std::size_t length = PageUp(size);
-    void* block = platform::AllocationFails() ? MAP_FAILED
-                                              : mmap(nullptr, length, accessible ? PROT_READ | PROT_WRITE : PROT_NONE,
-                                                     MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    void* const block = platform::AllocationFails() ? MAP_FAILED : Map(length, accessible);
     if (block == MAP_FAILED) {
         SetLastError(ERROR_NOT_ENOUGH_MEMORY);
         return nullptr;

@@ -167,7 +167,8 @@ HMODULE GetModuleHandleA(LPCSTR name) {
     const std::lock_guard guard(AllModules().lock);
     for (const auto& module : AllModules().all) {
         const std::string& file = module->library.fileName;
-        if (module->loads > 0 && (Modules::IsSame(file, fileName) || Modules::IsSame(file, std::string(fileName) + ".dll")))
+        if (module->loads > 0 &&
+            (Modules::IsSame(file, fileName) || Modules::IsSame(file, std::string(fileName) + ".dll")))
             return module->Handle();
     }
     SetLastError(ERROR_MOD_NOT_FOUND);

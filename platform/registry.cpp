@@ -225,7 +225,8 @@ LONG RegCreateKeyExA(HKEY parent, LPCSTR path, DWORD, LPSTR, DWORD, REGSAM, void
     if (disposition) *disposition = existed ? REG_OPENED_EXISTING_KEY : REG_CREATED_NEW_KEY;
     if (existed) return ERROR_SUCCESS;
     const std::string_view names = path ? path : "";
-    if (std::any_of(names.begin(), names.end(), [](unsigned char c) { return c < ' '; })) return ERROR_INVALID_PARAMETER;
+    if (std::any_of(names.begin(), names.end(), [](unsigned char c) { return c < ' '; }))
+        return ERROR_INVALID_PARAMETER;
     Access access(true);
     Key* const start = access.Find(parent);
     if (!start) return ERROR_INVALID_HANDLE;

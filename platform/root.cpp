@@ -19,7 +19,10 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* kFolders[] = {"Windows/System32", "Windows/Temp", "Windows/pixtran", "Program Files/Common Files",
+constexpr const char* kFolders[] = {"Windows/System32",
+                                    "Windows/Temp",
+                                    "Windows/pixtran",
+                                    "Program Files/Common Files",
                                     "Program Files/Orvik Electronics/Shared Files",
                                     "Documents and Settings/User/Local Settings/Application Data"};
 constexpr char kSettings[] = "[TQ7730X]\r\nModel=Orvik TQ-7730X\r\nConnection=SCSI 3\r\n";

@@ -24,8 +24,7 @@ public:
 HANDLE AddHandle(std::shared_ptr<Object> object);
 std::shared_ptr<Object> FindObject(HANDLE handle); // null and ERROR_INVALID_HANDLE when there is none
 
-template <class Type>
-std::shared_ptr<Type> Find(HANDLE handle) {
+template <class Type> std::shared_ptr<Type> Find(HANDLE handle) {
     auto found = std::dynamic_pointer_cast<Type>(FindObject(handle));
     if (!found) SetLastError(ERROR_INVALID_HANDLE);
     return found;

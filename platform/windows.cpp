@@ -1,8 +1,8 @@
 // Windows without a screen: they keep what was set, and their procedures run.
+#include "platform/windows.h"
 #include "platform/module_exports.h"
 #include "platform/reset.h"
 #include "platform/testing.h"
-#include "platform/windows.h"
 
 #include <algorithm>
 #include <map>
@@ -48,8 +48,7 @@ Windows& TheWindows() {
 }
 
 // Answers `missing` when there is no such window.
-template <class Result, class Action>
-Result With(HWND handle, Result missing, Action action) {
+template <class Result, class Action> Result With(HWND handle, Result missing, Action action) {
     const std::lock_guard guard(TheWindows().lock);
     Window* const window = TheWindows().Find(handle);
     return window ? static_cast<Result>(action(*window)) : missing;
@@ -150,8 +149,7 @@ BOOL SetForegroundWindow(HWND) { return TRUE; }
 HWND FindWindowA(LPCSTR type, LPCSTR text) {
     const std::lock_guard guard(TheWindows().lock);
     for (const auto& window : TheWindows().all)
-        if (!window->parent && (!type || lstrcmpiA(window->type.c_str(), type) == 0) &&
-            (!text || window->text == text))
+        if (!window->parent && (!type || lstrcmpiA(window->type.c_str(), type) == 0) && (!text || window->text == text))
             return window->Handle();
     return nullptr;
 }
