@@ -83,6 +83,11 @@ Choice UserPreferenceC::OwnChoice() {
     return Texts(std::move(names), "");
 }
 
+std::string UserPreferenceC::GetChoiceAscii(int entry, unsigned long) {
+    const Choice names = GetChoice();
+    return entry >= 0 && entry < names.GetCount() ? names.GetAscii(entry) : "";
+}
+
 // While a preference is loaded, the changes that it brings about do not count.
 void UserPreferenceC::OnSettingChanged() {
     if (!Busy::Is(*this, Busy::Restore)) SetAscii("");

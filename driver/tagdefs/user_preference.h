@@ -16,6 +16,7 @@ public:
     long DeletePreference(const std::string& name);
 
     void SetDefaultOne() override { OnSettingChanged(); }
+    std::string GetChoiceAscii(int entry, unsigned long mask = 0) override; // as the user wrote it
 protected:
     Choice OwnChoice() override;                // no preference, then all that are stored
 private:
