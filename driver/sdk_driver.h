@@ -34,6 +34,8 @@
 
 struct DeviceListEntry { const char* name; long model; enum Bus : long { Scsi = 1, Usb } bus; };
 struct DETECT_BARCODE_INFO;
+struct PaperSizeEntry { const char *name, *width, *length; }; // "8.5in"; empty: in proportion to the other
+struct PageSizeAlias { const char *name, *otherName; };
 struct HEAVYIMAGEINFO;
 enum WindowSide { AllWindows, FrontWindows, BackWindows };
 
@@ -199,9 +201,11 @@ public:
     // driver/paper_size.cpp
     virtual PaperSizeInfo GetPaperSize(bool asFed = false); // inches
     PaperPixels GetPaperSizePixels(long resolution = 0, bool asFed = false); // family's body is the same
-    bool GetPaperSizeByName(const std::string& name, Rational& width, Rational& length); // false: table is empty
+    virtual std::span<const PaperSizeEntry> GetPaperSizeTable() const { return {}; } // where paper and page differ
+    virtual std::span<const PageSizeAlias> GetPageSizeAliasTable() const { return {}; }
+    bool GetPaperSizeByName(const std::string& name, Rational& width, Rational& length); // false: as large as its page
     bool FindModelPaperSize(const std::string& name, Rational& width, Rational& length);
-    const char* MapPageSizeAlias(const std::string& name); // null: no aliases
+    const char* MapPageSizeAlias(const std::string& name); // null: none
     virtual void SetPageSizeLimits(RationalLimits& width, RationalLimits& length); // fills both, writes no member
 
     // driver/scan/scan_field.cpp

@@ -63,6 +63,9 @@ public:
     virtual void StartDriver(); // 0x520
     virtual void EndDriver(); // 0x530
     void DriverPerms(const std::string& model, long permissions); // 0x104
+    void InitializeDevice(); // before anything is asked of it; once
+    bool MatchesModel(); // the scanner that the connection has reached is m_nModelStringId
+    bool IsModelAccepted();
     bool IsDeviceAccepted(const std::string& inquiryTemplate); // true
 
     // sdklib/model_capabilities.cpp

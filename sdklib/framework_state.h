@@ -16,6 +16,7 @@ struct FrameworkState {
     long m_nIsisTags = 0;
     long m_nModelStringId = -1;
     bool m_bDeviceInitialized = false;
+    std::string m_szConnection;    // to the scanner that the driver was started for
     std::atomic<bool> m_bDriverStarted = false;
     bool m_bInitializingTags = false;
     struct {

@@ -5,6 +5,7 @@
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
 #include "sdklib/localisation.h"
+#include "sdklib/setscan_ini.h"
 #include "sdklib/tags/tag_base.h"
 #include <algorithm>
 #include <cstring>
@@ -14,8 +15,6 @@ namespace {
 constexpr int GeneralLog = 1, MessageLog = 8;
 constexpr int ScannerId = 1290, ConnectionId = 1537;
 constexpr int NotConfigured = -4536;
-constexpr long FirstModel = 150; // the strings that name the models begin here
-constexpr char IniFile[] = "setscan.ini";
 
 // They serve the choice of a scanner, so they exist before one is chosen.
 bool IsEarlyTag(const SDKTagBaseC& tag) {
@@ -24,12 +23,8 @@ bool IsEarlyTag(const SDKTagBaseC& tag) {
     return std::ranges::any_of(Names, [&](const char* name) { return std::strcmp(name, tag.GetName()) == 0; });
 }
 
-std::string ModelName(long model) {
-    char name[128];
-    return LoadStringA(platform::DriverModule(), model, name, sizeof name) > 0 ? name : "";
-}
 long FindModel(const std::string& name) { // -1: unknown
-    for (long model = FirstModel; !ModelName(model).empty(); ++model)
+    for (long model = FIRST_MODEL; !ModelName(model).empty(); ++model)
         if (lstrcmpiA(ModelName(model).c_str(), name.c_str()) == 0) return model;
     return -1;
 }
@@ -37,7 +32,7 @@ long FindModel(const std::string& name) { // -1: unknown
 long FindModelAtStart(const std::string& text) {
     long found = -1;
     size_t longest = 0;
-    for (long model = FirstModel; !ModelName(model).empty(); ++model) {
+    for (long model = FIRST_MODEL; !ModelName(model).empty(); ++model) {
         const std::string name = ModelName(model);
         if (name.size() <= longest || strncasecmp(text.c_str(), name.c_str(), name.size()) != 0) continue;
         found = model;
@@ -46,34 +41,23 @@ long FindModelAtStart(const std::string& text) {
     return found;
 }
 
-std::string ReadOwnIniText(const SDKDriverBaseC& driver, const char* key) {
-    char text[128];
-    GetPrivateProfileStringA(driver.GetModuleBaseName().c_str(), key, "", text, sizeof text, IniFile);
-    return text;
-}
-
 void SetTimeout(SDKDriverBaseC& driver, long parameter, long whenMissing) {
-    const ModelTable anyModel(driver.GetModelParameterTable(), FirstModel);
+    const ModelTable anyModel(driver.GetModelParameterTable(), FIRST_MODEL);
     driver.GetDevice().SetTimeout(anyModel.GetLong(parameter, whenMissing));
 }
 
 bool OpenScanner(SDKDriverBaseC& driver, const std::string& connection) {
+    driver.InitializeDevice();
     SDKDeviceBaseC& device = driver.GetDevice();
-    if (!driver.m_bDeviceInitialized) {
-        device.Initialize(0);
-        SetTimeout(driver, 12003, 1000);
-        driver.m_bDeviceInitialized = true;
-    }
     try {
         device.Open(connection);
     } catch (int) {
         return false;
     }
-    const ModelTable model(driver.GetModelParameterTable(), driver.m_nModelStringId);
-    const std::string inquiry = model.GetText(12001, "");
-    if (device.Match(inquiry, model.GetText(12002, ""), model.GetLong(12000, 36)) &&
-        (device.IsNoDevice() || driver.IsDeviceAccepted(inquiry)))
+    if (driver.MatchesModel() && driver.IsModelAccepted()) {
+        driver.m_szConnection = connection;
         return true;
+    }
     device.Close();
     return false;
 }
@@ -82,8 +66,8 @@ bool OpenScanner(SDKDriverBaseC& driver, const std::string& connection) {
 bool OpenConfiguredScanner(SDKDriverBaseC& driver) {
     SDKTagBaseC* const scanner = driver.FindTagNE(ScannerId);
     std::string name = scanner ? scanner->GetAscii() : "";
-    if (name.empty()) name = ReadOwnIniText(driver, "Model");
-    const std::string connection = ReadOwnIniText(driver, "Connection");
+    if (name.empty()) name = ReadSetscanText(driver, "Model");
+    const std::string connection = ReadSetscanText(driver, "Connection");
     const long model = name.empty() || connection.empty() ? -1 : FindModel(name);
     if (model < 0) return false;
     driver.m_nModelStringId = model;
@@ -245,6 +229,21 @@ bool HasDefault(const TagRegistryEntry& entry) {
            std::strcmp(entry.tag->GetName(), "Rescan") != 0;
 }
 } // namespace
+
+void SDKDriverBaseC::InitializeDevice() {
+    if (m_bDeviceInitialized) return;
+    GetDevice().Initialize(0);
+    SetTimeout(*this, 12003, 1000);
+    m_bDeviceInitialized = true;
+}
+bool SDKDriverBaseC::MatchesModel() {
+    const ModelTable model(GetModelParameterTable(), m_nModelStringId);
+    return GetDevice().Match(model.GetText(12001, ""), model.GetText(12002, ""), model.GetLong(12000, 36));
+}
+bool SDKDriverBaseC::IsModelAccepted() {
+    const ModelTable model(GetModelParameterTable(), m_nModelStringId);
+    return GetDevice().IsNoDevice() || IsDeviceAccepted(model.GetText(12001, ""));
+}
 
 void SDKDriverBaseC::NewDriver() {
     SDKDebugPrint(MessageLog, "NewDriver\n");

@@ -1,4 +1,6 @@
 #include "sdklib/model_table.h"
+#include "platform/module_exports.h"
+#include "platform/windows.h"
 
 const ModelTableEntry* ModelTable::Find(long id, bool text) const {
     long group = -1;
@@ -17,4 +19,9 @@ long ModelTable::GetLong(long id, long whenMissing) const {
 std::string ModelTable::GetText(long id, const std::string& whenMissing) const {
     const ModelTableEntry* const entry = Find(id, true);
     return entry ? entry->text : whenMissing;
+}
+
+std::string ModelName(long model) {
+    char name[128];
+    return LoadStringA(platform::DriverModule(), model, name, sizeof name) > 0 ? name : "";
 }

@@ -10,6 +10,9 @@ struct ModelTableEntry {
     const char* text = nullptr;       // a number may stand for a value and for a text
 };
 
+constexpr long FIRST_MODEL = 150;     // the keys of the models follow each other from here
+std::string ModelName(long model);    // empty: there is no such model
+
 // What one model says. Its key is the string id of its name.
 class ModelTable {
 public:

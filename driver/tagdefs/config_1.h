@@ -5,6 +5,12 @@
 class Config_1C : public TextTag {
 public:
     using TextTag::TextTag, TextTag::operator=;
-    bool SetFreeText(bool freeText);    // any text, or a choice of the scanners found; answers the setting before
-    void ListDevicesAgain();            // the next choice looks for scanners
+    void SetDefaultOne() override;
+protected:
+    Choice OwnChoice() override;
+    void WriteOwn(int index, const std::string& scanner) override;
+private:
+    void FindScanners();
+    bool Offers(long model, const std::string& connection);
+    std::vector<SDKChoiceAsciiEntryC> m_Scanners;   // their first value is the model
 };

@@ -2,11 +2,16 @@
 #pragma once
 #include "driver/tagdefs/member_tag.h"
 #include "driver/tagdefs/page_size_store.h"
+#include <memory>
 
-struct PageDimensions { Rational width, length; };      // inches
+struct PageDimensions {
+    Rational width, length;                             // inches
+    PageDimensions Turned() const { return {length, width}; }
+};
 
 class PageSizeC : public TextTag {
 public:
+    static constexpr const char *Maximum = "Scanner's Maximum", *Automatic = "Auto-detection";
     using TextTag::TextTag, TextTag::operator=;
 
     // The page that is set
@@ -22,10 +27,10 @@ public:
     // The sizes on offer, by their place in the list
     int  GetCurrentIndex();                             // -1: the current text is not listed
     int  FindPageSize(const std::string& name);         // -1: none
-    bool IsRotated(int index) const;
-    bool IsCustom(int index) const;
-    long GetUnits(int index) const;
-    std::string GetVsName(const std::string& name) const; // its partner; empty: none
+    bool IsRotated(int index);
+    bool IsCustom(int index);
+    long GetUnits(int index);
+    std::string GetVsName(const std::string& name);     // its partner; empty: none
     bool IsReservedName(const std::string& name);
     long GetMaxCustomCount();
 
@@ -34,11 +39,44 @@ public:
     long AddRotatedPair(StoredPageSize size);           // the size and the same sheet, turned
     long DeletePageSize(const std::string& name);
     long DeleteAllPageSizes();
+    long SetVsName(const std::string& name, const std::string& partner); // the list shows it after its next change
     std::string BuildRotatedName(const std::string& name);
+
+    std::string GetChoiceAscii(int entry, unsigned long mask = 0) override;
+    void RestoreValue() override;
+
+protected:
+    Choice OwnChoice() override;
+    void WriteOwn(int index, const std::string& name) override;
+private:
+    using Sizes = std::vector<StoredPageSize>;
+    struct Limits { long widthPixels, lengthPixels; Rational width, length; };
+
+    PageSizeStore GetStore() const;
+    std::shared_ptr<const Sizes> GetSizes();
+    std::shared_ptr<const Sizes> ReadSizes();
+    void SeedStore();
+    StoredPageSize At(int index);
+    std::string GetDefaultName();
+    Limits& GetInitialLimits();
+    Rational GetPaperScale();
+    void ApplyPageSize();
+
+    std::mutex m_Lock;                                  // the scan thread reads what the host sets
+    std::shared_ptr<const Sizes> m_Sizes;               // read when they are first needed
+    PageDimensions m_Scanned;                           // the page as the scanner sees it
+    bool m_bOtherPaper = false;                         // the paper in the scanner is not as large as the page
+    std::optional<Limits> m_InitialLimits;              // of the scanner, for an unturned page
 };
 
 class DefaultPageSizeC : public TextTag {
 public:
     using TextTag::TextTag, TextTag::operator=;
     bool IsCustom(int index) const;
+    std::string GetChoiceAscii(int entry, unsigned long mask = 0) override;
+protected:
+    Choice OwnChoice() override;
+    void WriteOwn(int index, const std::string& name) override;
+private:
+    std::vector<StoredPageSize> m_Sizes;                // read once: sizes made later show up in the next driver
 };

@@ -41,9 +41,8 @@ std::vector<StoredPageSize> PageSizeStore::Read() const {
             .index = static_cast<long>(key.GetDword("Index", -1))};
         if (size.width != 0 && size.length != 0) sizes.push_back(size);
     }
-    const auto hasIndex = [](const StoredPageSize& size) { return size.index != -1; };
-    if (std::ranges::all_of(sizes, hasIndex))
-        std::ranges::stable_sort(sizes, {}, [](const StoredPageSize& size) { return std::pair(size.custom, size.index); });
+    const auto place = [](const StoredPageSize& size) { return std::pair(size.custom, size.index); };
+    if (!std::ranges::count(sizes, -1, &StoredPageSize::index)) std::ranges::stable_sort(sizes, {}, place);
     return sizes;
 }
 

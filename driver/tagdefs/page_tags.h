@@ -2,21 +2,23 @@
 #pragma once
 #include "driver/tagdefs/member_tag.h"
 
-class PageSizeExC : public TextTag {
-public:
-    using TextTag::TextTag, TextTag::operator=;
-};
-
+// Width or length of a page size that the user makes. Without limits only 0 fits.
 class CustomPageLengthC : public RationalTag {
 public:
     using RationalTag::RationalTag, RationalTag::operator=;
+    void SetLimits(const RationalLimits& limits) { m_Limits = limits; }
+    bool HasLimits() const { return m_Limits.maximum != 0; }
+protected:
+    void WriteOwn(int index, const Rational& inches) override;
+private:
+    RationalLimits m_Limits;
 };
 
 struct PageTags {
     explicit PageTags(Driver& driver);
     RationalTag PageWidthInch, PageLengthInch;
     LongTag PageWidth, PageLength, TagAutoSize, TagAutoSizeMedthod, TagAutoSizeMedthodEx, TagAutoSizeOption;
-    PageSizeExC PageSizeEx;
+    TextTag PageSizeEx;
     LongTag Margin, Marginmm, MarginLengthEx, ImageWidthPlusMargin, ImageLengthPlusMargin;
     TextTag CustomPageSize;
     CustomPageLengthC CustomPageWidthInch, CustomPageLengthInch;

@@ -6,4 +6,14 @@ class ResolutionC : public RationalTag {
 public:
     using RationalTag::RationalTag, RationalTag::operator=;
     void UpdateAxisLengths();           // the scanner's limits in inches follow the resolution
+    Rational Read(int index) override;
+protected:
+    Choice OwnChoice() override;
+    void WriteOwn(int index, const Rational& value) override;
+    void Changed() override;
+private:
+    enum Form : int { InSteps, Listed, AsHorizontal };
+    bool IsHorizontal() const;
+    int GetKind();                      // its place in the model's resolutions
+    bool FollowsHorizontal();           // the scanner has one resolution for both axes
 };

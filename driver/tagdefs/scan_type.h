@@ -7,4 +7,7 @@ public:
     using LongTag::LongTag, LongTag::operator=;
     long GetLongManualFeed(int index);  // what the host sees: manual feeding is the feeder's
     void SetLongManualFeed(int index, long value);
+    long Read(int index) override;
+protected:
+    void WriteOwn(int index, const long& value) override;
 };

@@ -1,0 +1,40 @@
+// Paper sizes by name, and the limits of those that the user makes
+#include "driver/sdk_driver.h"
+#include <algorithm>
+#include <string_view>
+
+const char* SDK_DRIVERC::MapPageSizeAlias(const std::string& name) {
+    for (const PageSizeAlias& alias : GetPageSizeAliasTable()) {
+        if (name == alias.name) return alias.otherName;
+        if (name == alias.otherName) return alias.name;
+    }
+    return nullptr;
+}
+
+bool SDK_DRIVERC::FindModelPaperSize(const std::string& name, Rational& width, Rational& length) {
+    const auto found = std::ranges::find(m_pPaperSizes, name, &SDKChoiceAsciiEntryC::text);
+    if (found == m_pPaperSizes.end()) return false;
+    width = UnpackRational16(found->value);
+    length = UnpackRational16(found->second);
+    return true;
+}
+
+// A side that the table leaves out has the page's proportions.
+bool SDK_DRIVERC::GetPaperSizeByName(const std::string& name, Rational& width, Rational& length) {
+    const auto table = GetPaperSizeTable();
+    const auto found = std::ranges::find(table, std::string_view(name), &PaperSizeEntry::name);
+    if (found == table.end()) return false;
+    const auto parse = [](const char* text) { return ParseMeasurement(text, 1, 200); };
+    const Rational knownWidth = parse(found->width), knownLength = parse(found->length);
+    PageDimensions page;
+    if (knownWidth == 0 && knownLength == 0) return false;
+    if ((knownWidth == 0 || knownLength == 0) && !FindModelPaperSize(name, page.width, page.length)) return false;
+    width = knownWidth == 0 ? knownLength * page.width / page.length : knownWidth;
+    length = knownLength == 0 ? knownWidth * page.length / page.width : knownLength;
+    return true;
+}
+
+void SDK_DRIVERC::SetPageSizeLimits(RationalLimits& width, RationalLimits& length) {
+    width = {m_MinWidth, m_MaxWidth};
+    length = {m_MinLength, m_MaxLength};
+}

@@ -1,0 +1,174 @@
+// The device, its windows and its paper source
+#include "driver/driver_log.h"
+#include "driver/sdk_driver.h"
+#include "driver/tagdefs/tag_rules.h"
+#include "sdklib/debug_log.h"
+#include "sdklib/localisation.h"
+
+static Choice ConfigurationPages(Driver& driver) {
+    const std::string page = Translate(&driver, "Select Device");
+    return Texts({{page}}, page);
+}
+
+// One release of the ASPI layer fails on one release of Windows when the bus is asked again.
+static bool CanRescan(Driver& driver) {
+    OSVERSIONINFOA windows{.dwOSVersionInfoSize = sizeof windows};
+    GetVersionExA(&windows);
+    const bool isXp = windows.dwMajorVersion == 5 && windows.dwMinorVersion == 1;
+    return !isXp || driver.GetDevice().GetAspiFileVersion() != 0x40007;
+}
+static void RescanBus(LongTag& tag, int, const long& value) {
+    if (value != 1) return;
+    tag.driver.GetDevice().RescanBus();
+    tag.driver.m_DeviceList = {.built = false, .useConfigured = false};
+}
+
+// A TWAIN host that scans page by page always takes them from the feeder.
+static bool HasScanTypes(Driver& driver) { return driver.IsNotTwain() || driver.TwainScanMode.Read(0) == 0; }
+static Choice ScanTypes(Driver& driver) {
+    std::vector<long> types{0};
+    if (driver.m_dwFeatures & ModelFeature::Flatbed) types.push_back(2);
+    if (driver.m_dwFeatures & ModelFeature::Feeder) {
+        types.push_back(3);
+        if (driver.m_dwFeatures & ModelFeature::BothSides && HasScanTypes(driver)) types.push_back(4);
+    }
+    return List(types);
+}
+static void SetTwainScanMode(LongTag& tag, int index, const long& mode) {
+    if (mode == 1 && tag.driver.TagBlankSkip != 0) tag.driver.TagBlankSkip = 0;
+    tag.Store(index, mode);
+}
+
+// The page loop goes on: it must not take the end of scanning ahead for the user's stop.
+static void SetScanAhead(LongTag& tag, int index, const long& on) {
+    WriteDriverLogF("ScanAhead.SetLong(%d, %ld)", index, on);
+    tag.Store(index, on);
+    SDKDebugPrint(16, "Setting TAG_SCANAHEAD to %ld", on);
+    if (on == 0) tag.driver.StopScanner();
+    WriteDriverLog("ScanAhead.SetLong finish");
+}
+
+static int WindowId(Driver& driver) {
+    using namespace ModelFeature;
+    return driver.m_dwFeatures & (BothSides | BackFirst | BackOnly) ? 1690 : 0;
+}
+static Choice WindowChoice(Driver& driver) {
+    if (!(driver.m_dwFeatures & ModelFeature::BothSides) && driver.m_nWindowCountFrontMax <= 1) return Single(0);
+    return Range(-driver.m_nWindowCountBackMax, driver.m_nWindowCountFrontMax, 1, 0);
+}
+static void SelectWindow(LongTag& tag, int index, const long& window) {
+    tag.Store(index, window);
+    tag.driver.SubWindow = 0;                               // a newly selected window shows its scan area
+}
+static std::string WindowText(Driver& driver, long window) {
+    if (window < -1) return TranslateFormat(&driver, "Back Window %ld", -window);
+    if (window > 1) return TranslateFormat(&driver, "Front Window %ld", window);
+    const bool isOnlyOne = driver.Window.GetChoice().GetCount() == 1;
+    return Translate(&driver, window == 1 || isOnlyOne ? "Front" : window == 0 ? "Both" : "Back");
+}
+static void SetWindowCount(LongTag& tag, int index, const long& count) {
+    WriteDriverLogF("%s.SetLong(%ld)", tag.GetName(), count);
+    tag.Store(index, count);
+}
+
+DeviceTags::DeviceTags(Driver& driver) :
+    Configurations(driver, {
+        .name    = "Configurations", .id = 1536,
+        .choice  = ConfigurationPages }),
+
+    Config_1(driver, {
+        .name    = "Config_1", .id = 1537 }),
+
+    ScannerID(driver, {
+        .name    = "ScannerID", .id = 1290 }),
+
+    Rescan(driver, {
+        .name    = "Rescan",
+        .enabled = CanRescan,
+        .choice  = Range(0, 1, 1, 0),
+        .write   = RescanBus }),
+
+    DefaultPageSize(driver, {
+        .name    = "DefaultPageSize", .id = 1538 }),
+
+    Feeder(driver, {
+        .name    = "Feeder", .id = 1283,
+        .choice  = [](Driver& d) { return Single(d.m_lFeederCapabilities); } }),
+
+    ScanType(driver, {
+        .name    = "ScanType", .id = 1300, .saved = true,
+        .enabled = HasScanTypes, .panel = Panel::OffIn28,
+        .choice  = ScanTypes, .disabled = 3,
+        .texts   = {{0, "Automatic"}, {1, "Transparency"}, {2, "Flatbed"}, {3, "Feeder"}, {4, "Duplex"},
+                    {5, "Back then Front"}, {6, "Back Only"}},
+        .notify  = true, .panelItems = {2122} }),
+
+    TwainScanMode(driver, {
+        .name    = "TwainScanMode", .id = 5363, .saved = true,
+        .panel   = Panel::OffIn248,
+        .choice  = [](Driver& d) { return d.IsNotTwain() ? Single(0) : OnOff(); },
+        .disabled = [](Driver& d) -> long { return !d.IsNotTwain() && d.ScanType == 2; },
+        .texts   = {{0, "Batch"}, {1, "Page"}},
+        .write   = SetTwainScanMode,
+        .notify  = true }),
+
+    ManualTimeout(driver, {
+        .name    = "ManualTimeout", .id = 1702, .saved = true,
+        .enabled = false,                                   // the scanner itself waits for sheets
+        .choice  = List({0, -1}, -1), .disabled = &Driver::m_lTimeoutDefault }),
+
+    NopageTimeout(driver, {
+        .name    = "NopageTimeout", .id = 5361, .saved = true,
+        .choice  = Range(100, 32000, 1, 250),
+        .twain   = 0x18019 }),
+
+    MaxPages(driver, {
+        .name    = "MaxPages", .id = 1284,
+        .choice  = [](Driver& d) { return Single(d.m_lMaxPagesLimit); } }),
+
+    ScanAhead(driver, {
+        .name    = "ScanAhead", .id = 1293, .saved = true,
+        .panel   = Panel::OffIn248,
+        .choice  = OnOff(),
+        .write   = SetScanAhead,
+        .notify  = true }),
+
+    ScanAheadMaxPages(driver, {
+        .name    = "ScanAheadMaxPages", .id = 1404,
+        .choice  = [](Driver& d) { return Range(0, d.m_lMaxPagesLimit, 1, 0); } }),
+
+    ScanAheadPages(driver, {
+        .name    = "ScanAheadPages", .id = 1301,
+        .read    = [](LongTag& tag, int) { return tag.driver.m_qScan.GetWindowsAhead(); } }),
+
+    Window(driver, {
+        .name    = "Window", .id = WindowId, .lockable = false,
+        .choice  = WindowChoice, .text = WindowText,
+        .write   = SelectWindow,
+        .twain   = 0x8034 }),
+
+    SubWindow(driver, {
+        .name    = "SubWindow", .id = 1709,
+        .choice  = List({0}), .texts = {{0, "Scan Area"}} }),
+
+    SubWindowCount(driver, {
+        .name    = "SubWindowCount", .id = 1711, .saved = true, .windows = Windows::Each,
+        .choice  = [](Driver& d) { return Range(0, d.SubWindow.GetChoice().GetLong(Choice::Last), 1, 0); } }),
+
+    WindowCountFront(driver, {
+        .name    = "WindowCountFront", .id = 1708, .saved = true, .lockable = false,
+        .choice  = [](Driver& d) { return Range(1, d.m_nWindowCountFrontMax, 1, 1); },
+        .write   = SetWindowCount,
+        .twain   = 0x8049 }),
+
+    WindowCountBack(driver, {
+        .name    = "WindowCountBack", .id = 1707, .saved = true, .lockable = false,
+        .choice  = [](Driver& d) { return Range(1, d.m_nWindowCountBackMax, 1, 1); },
+        .write   = SetWindowCount,
+        .twain   = 0x804A }),
+
+    PageSize(driver, {
+        .name    = "PageSize", .id = 1294, .saved = true, .sticky = false,
+        .panel   = Panel::OffIn248,
+        .notify  = true })
+{}

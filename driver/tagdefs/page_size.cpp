@@ -1,0 +1,102 @@
+// What the choice of a page size brings about
+#include "driver/tagdefs/page_size.h"
+#include "driver/sdk_driver.h"
+#include <algorithm>
+
+static bool IsSideways(LongTag& orientation) { return orientation.GetLong(0) % 2 == 0; }
+
+PageDimensions PageSizeC::GetPageDimensions() {
+    const SDKChoiceAsciiEntryC size = GetChoice().FindAscii(GetAscii());
+    const PageDimensions page{UnpackRational16(size.value), UnpackRational16(size.second)};
+    return IsSideways(driver.ScanOrientation) ? page.Turned() : page;
+}
+PageDimensions PageSizeC::GetOrientedSize() {
+    const bool turned = IsSideways(driver.DataOrientation);
+    const std::lock_guard lock(m_Lock);
+    return turned ? m_Scanned.Turned() : m_Scanned;
+}
+
+// The limits are those of the model until the first page size is set. From then on every page starts from them again.
+PageSizeC::Limits& PageSizeC::GetInitialLimits() {
+    if (!m_InitialLimits)
+        m_InitialLimits = {driver.m_lMaxWidthPixels, driver.m_lMaxLengthPixels, driver.m_MaxWidth, driver.m_MaxLength};
+    return *m_InitialLimits;
+}
+void PageSizeC::SetInitialLimits(const Rational& maxWidth, const Rational& maxLength) {
+    GetInitialLimits().width = maxWidth;
+    GetInitialLimits().length = maxLength;
+}
+
+void PageSizeC::SetPageDimensions(const PageDimensions& page, bool rotated) {
+    PageDimensions scanned;
+    const bool otherPaper = driver.GetPaperSizeByName(GetAscii(), scanned.width, scanned.length);
+    if (!otherPaper) scanned = rotated ? page.Turned() : page;
+    {
+        const std::lock_guard lock(m_Lock);
+        m_Scanned = scanned;
+        m_bOtherPaper = otherPaper;
+    }
+    Limits limits = GetInitialLimits();
+    if (rotated) limits = {limits.lengthPixels, limits.widthPixels, limits.length, limits.width};
+    driver.m_lMaxWidthPixels = std::max((page.width * driver.XResolution).IntegerPart(), limits.widthPixels);
+    driver.m_lMaxLengthPixels = std::max((page.length * driver.YResolution).IntegerPart(), limits.lengthPixels);
+    driver.m_MaxWidth = PaperToPage(limits.width);
+    driver.m_MaxLength = PaperToPage(limits.length);
+}
+void PageSizeC::ApplyRotation() {
+    const bool rotated = driver.TagRotationPage != 0;
+    const bool turned = driver.OptionUnit.IsOptionBit3() && IsSideways(driver.ScanOrientation);
+    SetPageDimensions(GetPageDimensions(), rotated != turned);
+}
+
+Rational PageSizeC::GetPaperScale() {
+    PageDimensions scanned;
+    {
+        const std::lock_guard lock(m_Lock);
+        if (!m_bOtherPaper) return 1;
+        scanned = m_Scanned;
+    }
+    const PageDimensions page = GetPageDimensions();
+    return scanned.width / (IsSideways(driver.ScanOrientation) ? page.length : page.width);
+}
+Rational PageSizeC::PageToPaper(const Rational& inches) { return inches * GetPaperScale(); }
+Rational PageSizeC::PaperToPage(const Rational& inches) { return inches / GetPaperScale(); }
+
+void PageSizeC::WriteOwn(int index, const std::string& name) {
+    Store(index, name);
+    driver.ResetScanArea();
+    ApplyPageSize();
+    for (LongTag* edge : {&driver.BarSearchX, &driver.BarSearchY, &driver.BarSearchXEnd, &driver.BarSearchYEnd})
+        edge->SetDefault();
+}
+void PageSizeC::RestoreValue() {
+    TextTag::RestoreValue();
+    ApplyPageSize();
+}
+void PageSizeC::ApplyPageSize() {
+    try {
+        ApplyRotation();
+        PageDimensions page = GetPageDimensions();
+        driver.m_lApplyPageRotation = 0;
+        if (driver.OptionUnit.IsOptionBit3()) SetPageDimensions(page, driver.TagRotationPage != 0);
+        if (IsSideways(driver.DataOrientation)) page = page.Turned();
+        driver.ImageWidthInch.Write(0, page.width);
+        driver.ImageLengthInch.Write(0, page.length);
+    } catch (int) {
+        // The page size stays set, whatever a setting behind it says.
+    }
+}
+
+bool PageSizeC::SelectRotation(bool rotated) {
+    const int current = GetCurrentIndex();
+    if (IsRotated(current) == rotated) return false;
+    std::string target = At(current).partner;
+    if (target.empty()) {
+        const auto sizes = GetSizes();
+        const auto found = std::ranges::find(*sizes, rotated, &StoredPageSize::rotated);
+        if (found == sizes->end()) return false;
+        target = found->name;
+    }
+    SetAscii(target);
+    return true;
+}

@@ -1,0 +1,186 @@
+// The page sizes on offer: those of the model and those that the user has made, as the registry keeps them
+#include "driver/sdk_driver.h"
+#include "driver/tagdefs/page_size.h"
+#include "platform/isis.h"
+#include "sdklib/localisation.h"
+#include "sdklib/setscan_ini.h"
+#include <algorithm>
+
+static constexpr const char *LETTER = "Letter - 8.5 x 11 in", *A4 = "A4 - 210 x 297 mm";
+
+static bool EqualsInAnyCase(const std::string& left, const std::string& right) {
+    return lstrcmpiA(left.c_str(), right.c_str()) == 0;
+}
+static std::vector<SDKChoiceAsciiEntryC> AsEntries(const std::vector<StoredPageSize>& sizes) {
+    std::vector<SDKChoiceAsciiEntryC> entries;
+    for (const StoredPageSize& size : sizes)
+        entries.push_back({size.name, static_cast<long>(size.width), static_cast<long>(size.length)});
+    return entries;
+}
+// Sizes that are too wide for the scanner are on offer only where pages may be turned.
+static std::vector<StoredPageSize> ReadUsableSizes(Driver& driver, const PageSizeStore& store) {
+    std::vector<StoredPageSize> sizes = store.Read();
+    std::erase_if(sizes, [&](const StoredPageSize& size) { return size.rotated && !driver.m_bRotatedPageSizes; });
+    return sizes;
+}
+
+PageSizeStore PageSizeC::GetStore() const { return PageSizeStore(driver.GetScannerKeyName()); }
+
+std::shared_ptr<const PageSizeC::Sizes> PageSizeC::GetSizes() {
+    {
+        const std::lock_guard lock(m_Lock);
+        if (m_Sizes && !m_Sizes->empty()) return m_Sizes;
+    }
+    SeedStore();
+    return ReadSizes();
+}
+std::shared_ptr<const PageSizeC::Sizes> PageSizeC::ReadSizes() {
+    auto sizes = std::make_shared<const Sizes>(ReadUsableSizes(driver, GetStore()));
+    const std::lock_guard lock(m_Lock);
+    return m_Sizes = std::move(sizes);
+}
+
+static Rational ScannerLimit(long pixels, ResolutionC& resolution, const Rational& inches) {
+    return std::min(inches, Rational(pixels, resolution.GetChoice().GetLong(Choice::Last)));
+}
+// "A4", "B5" and their kin are metric.
+static bool IsMetric(const std::string& name) {
+    return name.size() > 1 && name[0] >= 'A' && name[0] <= 'C' && name[1] >= '0' && name[1] <= '9';
+}
+// The model's sizes come first and come back when they were deleted. The user's own are left alone.
+void PageSizeC::SeedStore() {
+    const Rational width = ScannerLimit(driver.m_lMaxWidthPixels, driver.XResolution, driver.m_MaxWidth);
+    const Rational length = ScannerLimit(driver.m_lMaxLengthPixels, driver.YResolution, driver.m_MaxLength);
+    PageSizeStore store = GetStore();
+    const Sizes known = store.Read();
+    long index = 0;
+    for (const SDKChoiceAsciiEntryC& page : driver.m_pPaperSizes) {
+        const auto stored = std::ranges::find(known, page.text, &StoredPageSize::name);
+        const bool isKnown = stored != known.end();
+        const char* const alias = driver.MapPageSizeAlias(page.text);
+        StoredPageSize size{.name = page.text,
+                            .width = static_cast<unsigned long>(page.value),
+                            .length = static_cast<unsigned long>(page.second),
+                            .units = IsMetric(page.text) ? 2 : 1,
+                            .partner = alias ? alias : isKnown ? stored->partner : "",
+                            .index = index++};
+        if (page.text == PageSizeC::Maximum) {
+            size.width = PackRational16(width.num, width.den);
+            size.length = PackRational16(length.num, length.den);
+        }
+        size.rotated = width < UnpackRational16(size.width);
+        if (!isKnown || *stored != size) store.Save(size);
+    }
+}
+
+Choice PageSizeC::OwnChoice() {
+    const auto sizes = GetSizes();
+    if (sizes->empty()) return Texts(driver.m_pPaperSizes, driver.m_PaperSizeDefault.text); // the registry failed
+    const std::string name = GetDefaultName();
+    const bool listed = std::ranges::count(*sizes, name, &StoredPageSize::name) != 0;
+    return Texts(AsEntries(*sizes), listed ? name : sizes->front().name);
+}
+std::string PageSizeC::GetDefaultName() {
+    if (!driver.IsTwainHost()) return driver.DefaultPageSize.Read(0);
+    const int language = isis::GetLanguage();
+    return language == 1033 || language == 4105 ? LETTER : A4; // English, in the United States and in Canada
+}
+std::string PageSizeC::GetChoiceAscii(int entry, unsigned long mask) {
+    return IsCustom(entry) ? GetChoice().GetAscii(entry) : TextTag::GetChoiceAscii(entry, mask);
+}
+
+StoredPageSize PageSizeC::At(int index) {
+    const auto sizes = GetSizes();
+    return index >= 0 && index < static_cast<int>(sizes->size()) ? (*sizes)[index] : StoredPageSize{.units = 0};
+}
+bool PageSizeC::IsRotated(int index) { return At(index).rotated; }
+bool PageSizeC::IsCustom(int index) { return At(index).custom; }
+long PageSizeC::GetUnits(int index) { return At(index).units; }
+
+template<class Equal>
+static int IndexOf(const std::vector<StoredPageSize>& sizes, const std::string& name, Equal equal) {
+    const auto found = std::ranges::find_if(sizes, [&](const StoredPageSize& size) { return equal(size.name, name); });
+    return found == sizes.end() ? -1 : static_cast<int>(found - sizes.begin());
+}
+int PageSizeC::FindPageSize(const std::string& name) { return IndexOf(*GetSizes(), name, std::equal_to()); }
+int PageSizeC::GetCurrentIndex() { return IndexOf(*GetSizes(), GetAscii(), EqualsInAnyCase); }
+std::string PageSizeC::GetVsName(const std::string& name) {
+    return At(IndexOf(*GetSizes(), name, EqualsInAnyCase)).partner;
+}
+
+bool PageSizeC::IsReservedName(const std::string& name) {
+    const auto isTaken = [&](const std::string& by) {
+        return EqualsInAnyCase(name, by) || EqualsInAnyCase(name, Translate(&driver, by));
+    };
+    const auto sizes = GetSizes();
+    return isTaken(Automatic) ||
+           std::ranges::any_of(*sizes, [&](const StoredPageSize& size) { return !size.custom && isTaken(size.name); });
+}
+long PageSizeC::GetMaxCustomCount() { return ReadSetscanNumber(driver, "CustomPageSizeMaxCount", 100); }
+
+long PageSizeC::SavePageSize(const StoredPageSize& size) {
+    const long result = GetStore().Save(size);
+    if (result == ERROR_SUCCESS) ReadSizes();
+    return result;
+}
+std::string PageSizeC::BuildRotatedName(const std::string& name) {
+    return name + " " + Translate(&driver, "(Rotated)");
+}
+long PageSizeC::AddRotatedPair(StoredPageSize size) {
+    const std::string plain = size.name, turned = BuildRotatedName(plain);
+    size.partner = turned;
+    size.rotated = false;
+    if (const long result = SavePageSize(size)) return result;
+    size.name = turned;
+    size.partner = plain;
+    size.rotated = true;
+    std::swap(size.width, size.length);
+    return SavePageSize(size);
+}
+long PageSizeC::SetVsName(const std::string& name, const std::string& partner) {
+    return GetStore().SetPartner(name, partner);
+}
+
+long PageSizeC::DeletePageSize(const std::string& name) {
+    const bool isCurrent = name == GetAscii();
+    const long place = std::max(At(FindPageSize(name)).index, 0L);
+    const std::string partner = GetVsName(name);
+    PageSizeStore store = GetStore();
+    if (const long result = store.Delete(name)) return result;
+    if (!partner.empty()) store.SetPartner(partner, "");
+
+    const auto sizes = ReadSizes();
+    if (isCurrent && sizes->empty()) SetDefaultOne();
+    else if (isCurrent) SetAscii((*sizes)[std::min<size_t>(place, sizes->size() - 1)].name);
+    return ERROR_SUCCESS;
+}
+long PageSizeC::DeleteAllPageSizes() {
+    if (const long result = GetStore().DeleteAll()) return result;
+    ReadSizes();
+    SetDefaultOne(); // those of the model come back
+    return ERROR_SUCCESS;
+}
+
+// Before a scanner is set up there are only the sizes of the model that has been chosen.
+Choice DefaultPageSizeC::OwnChoice() {
+    if (driver.m_bDeviceInitialized && m_Sizes.empty())
+        m_Sizes = ReadUsableSizes(driver, PageSizeStore(driver.GetScannerKeyName()));
+    if (!m_Sizes.empty()) return Texts(AsEntries(m_Sizes), Read(0));
+
+    const Choice scanners = driver.Config_1.GetChoice();
+    const long model = scanners.kind == ChoiceKind::List ? scanners.FindAscii(driver.Config_1.GetAscii()).value : 0;
+    const bool otherModel = model > 0 && model != driver.m_nModelStringId;
+    if (otherModel) driver.m_nModelStringId = model;
+    if (otherModel || driver.m_pPaperSizes.empty()) driver.BuildPaperSizeTable();
+    return Texts(driver.m_pPaperSizes, ReadSetscanText(driver, "DefaultPageSize", driver.m_PaperSizeDefault.text));
+}
+void DefaultPageSizeC::WriteOwn(int index, const std::string& name) {
+    Store(index, name);
+    WriteSetscanText(driver, "DefaultPageSize", name);
+}
+bool DefaultPageSizeC::IsCustom(int index) const {
+    return index >= 0 && index < static_cast<int>(m_Sizes.size()) && m_Sizes[index].custom;
+}
+std::string DefaultPageSizeC::GetChoiceAscii(int entry, unsigned long mask) {
+    return IsCustom(entry) ? GetChoice().GetAscii(entry) : TextTag::GetChoiceAscii(entry, mask);
+}
