@@ -52,7 +52,7 @@ void* Map(std::size_t length, bool accessible) {
     char* const start = static_cast<char*>(block);
     const std::size_t before = -reinterpret_cast<std::uintptr_t>(block) % kLargePage;
     if (before > 0) munmap(start, before);
-    if (before < kLargePage) munmap(start + before + length, kLargePage - before);
+    munmap(start + before + length, kLargePage - before);
     madvise(start + before, length, MADV_HUGEPAGE);
     return start + before;
 }

@@ -18,7 +18,9 @@ Bits ToBits(const Line& line) {
     return bits;
 }
 
-Line Noise(unsigned seed, std::size_t size = 12) {
+constexpr long kBytes = 45, kBits = 8 * kBytes; // two blocks of 16 and a rest
+
+Line Noise(unsigned seed, std::size_t size = kBytes) {
     std::mt19937 random(seed);
     Line line(size);
     for (auto& byte : line) byte = random();
@@ -30,14 +32,15 @@ TEST(BitLines, AgreeWithBitByBitWork) {
     for (unsigned seed = 0; seed < 500; ++seed) {
         const Line before = Noise(seed), source = Noise(seed + 1000);
         const Bits bits = ToBits(before), sourceBits = ToBits(source);
-        const long first = random() % 96, count = random() % (97 - first), from = random() % (97 - count);
-        const int shift = static_cast<int>(random() % 200) - 100;
+        const long first = random() % kBits, count = random() % (kBits + 1 - first),
+                   from = random() % (kBits + 1 - count);
+        const int shift = static_cast<int>(random() % (2 * kBits)) - kBits;
 
         const auto check = [&](const char* name, auto change, auto bitAfter) {
             Line line = before;
             change(line.data());
             Bits expected;
-            for (long i = 0; i < 96; ++i) expected.push_back(bitAfter(i));
+            for (long i = 0; i < kBits; ++i) expected.push_back(bitAfter(i));
             EXPECT_EQ(ToBits(line), expected) << name << " " << first << " " << count << " " << from << " " << shift;
         };
         const auto in = [&](long i) { return i >= first && i < first + count; };
@@ -49,10 +52,11 @@ TEST(BitLines, AgreeWithBitByBitWork) {
             "copy", [&](auto* line) { CopyBitsAt(line, first, source.data(), from, count); },
             [&](long i) { return in(i) ? sourceBits[i - first + from] : bits[i]; });
         check(
-            "shift", [&](auto* line) { ShiftBits(line, shift, 12); },
-            [&](long i) { return i - shift >= 0 && i - shift < 96 && bits[i - shift]; });
+            "shift", [&](auto* line) { ShiftBits(line, shift, kBytes); },
+            [&](long i) { return i - shift >= 0 && i - shift < kBits && bits[i - shift]; });
         check(
-            "reverse", [&](auto* line) { MirrorBitBlocks(line, 12, 12); }, [&](long i) { return bits[95 - i]; });
+            "reverse", [&](auto* line) { MirrorBitBlocks(line, kBytes, kBytes); },
+            [&](long i) { return bits[kBits - 1 - i]; });
         EXPECT_EQ(CountBits(before.data(), count), std::count(bits.begin(), bits.begin() + count, true));
     }
     Line pixels(8, 9);
