@@ -162,6 +162,17 @@ TEST_F(ScannerTest, FeedsPicturesOfAFolder) {
     EXPECT_EQ(host.Do(LoadSheet).result, "3/3A00");
 }
 
+TEST_F(ScannerTest, SamplesAreFiveGoodSheets) {
+    testing::internal::CaptureStderr();
+    platform::TheScanner().AddSheets(platform::SheetsFromFolder(PROJECT_FOLDER "/samples"));
+    for (int sheet = 0; sheet < 5; ++sheet) {
+        EXPECT_EQ(AspiHost().Do(LoadSheet).result, "good");
+        EXPECT_EQ(AspiHost().Do(EjectSheet).result, "good");
+    }
+    EXPECT_EQ(AspiHost().Do(LoadSheet).result, "3/3A00");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+}
+
 // A sheet whose picture cannot be used is left out with one message; the next one comes.
 TEST_F(ScannerTest, DamagedPicturesAreLeftOut) {
     std::string hugePng = Text(FromHex(Png));
