@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <new>
 #include <stdexcept>
 #include <string_view>
 
@@ -82,6 +83,9 @@ bool LoadPictures(const std::array<std::string, 2>& paths, Sheet& sheet) {
         }
         try {
             sheet.pictures[side] = std::make_shared<const Bitmap>(ReadPictureFile(paths[side]));
+        } catch (const std::bad_alloc&) {
+            Warn(paths[side], "sheet left out: not enough memory");
+            return false;
         } catch (const std::exception& error) {
             Warn(paths[side], std::string("sheet left out: ") + error.what());
             return false;

@@ -55,7 +55,8 @@ TEST_F(ScannerTest, DrawsWhatTheWindowAsksFor) {
         std::string window;
         const char* image;
         bool measured = false;
-        int shift = 0;
+        int shift = 0, extraLines = 0;
+        platform::Margins margins = {};
     } Cases[] = {
         {WindowData(100, Whole, Grey), "10 20 30 40 50 60 70 80"},
         {WindowData(100, Whole, Grey, "00 00", "005A"), "50 10 60 20 70 30 80 40"},
@@ -71,6 +72,8 @@ TEST_F(ScannerTest, DrawsWhatTheWindowAsksFor) {
         {WindowData(100, {0, 0, 1200, 1200}, Grey), "10 20 30 40 50 60 70 80", true},
         {WindowData(100, Whole, Grey), "00 10 20 30 00 50 60 70", false, 12},
         {WindowData(100, {0, 0, 1200, 1200}, Grey), "10 20 30 40 50 60 70 80", true, 12},
+        {WindowData(100, Whole, Grey), "10 20 30 40 50 60 70 80 00 00 00 00", false, 0, 1},
+        {WindowData(100, Whole, Grey), "00 00 00 00 00 00 10 20 30 40 00 50 60 70 80", true, 0, 0, {12, 12, 0, 0}},
     };
     const AspiHost host;
     const auto picture = std::make_shared<const Bitmap>(Bitmap{4, 2, 1, FromHex("10 20 30 40 50 60 70 80")});
@@ -80,6 +83,8 @@ TEST_F(ScannerTest, DrawsWhatTheWindowAsksFor) {
         sheet.width = 48;
         sheet.length = 24;
         sheet.shift = each.shift;
+        sheet.extraLines = each.extraLines;
+        sheet.margins = each.margins;
         sheet.pictures[0] = picture;
         platform::TheScanner().AddSheet(sheet);
         EXPECT_EQ(host.Write(SetWindow, each.window).result, "good");
