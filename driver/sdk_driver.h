@@ -2,6 +2,7 @@
 // A family of models derives from it and overrides single steps.
 #pragma once
 #include "driver/FilterProcess/filter_threads.h"
+#include "driver/driver_list.h"
 #include "driver/driver_locks.h"
 #include "driver/driver_timers.h"
 #include "driver/host_state.h"
@@ -101,10 +102,14 @@ public:
     void ReleaseStiDevice();
     void ReopenStiDevice(); // then NotifyStiDevice
     void EndScanAhead(); // joins the scan, drains its last page
+
+    // driver/driver_timer.cpp
     void StartDriverTimer(long milliseconds, bool pollNow = false);
     void StopDriverTimer();
     void PollTestUnitReady(); // the timer's work; drops errors
-    void HelperSetExceptionHandler(); // the four calls into tarnix
+
+    // driver/helper_library.cpp
+    void HelperSetExceptionHandler();
     void HelperRestoreBuffer();
     void HelperSaveBuffer(); // keeps m_bTwainExecBatchSep
     bool HelperIsMultiStartChecked(); // true without the library
@@ -402,4 +407,12 @@ public:
     static bool IsJobSepDetectedMessage(const SDKMsgC& message);
     virtual std::vector<unsigned char> ShadingRead(int type, Rational resolution); // empty: failed
     virtual std::vector<unsigned char> ShadingReadEx(int type, Rational resolution);
+
+private:
+    void TakeBusyMutexes(); // -4539: another program has the scanner
+    void ReleaseBusyMutexes();
+    void ChooseTransferSize();
+    void ReadModelLimits();
+    void ResetScanState();
+    ListedDriver m_Listed;
 };

@@ -1,0 +1,269 @@
+// A driver from its creation to its end
+#include "KorClassLib/shared_library.h"
+#include "driver/driver_log.h"
+#include "driver/driver_list.h"
+#include "driver/sdk_driver.h"
+#include "driver/text_helpers.h"
+#include "platform/isis.h"
+#include "sdklib/setscan_ini.h"
+#include <algorithm>
+
+namespace {
+constexpr char UserKey[] = "Software\\Orvik Electronics Inc.\\";
+
+void LogThrow(int code, const std::source_location& where) {
+    WriteDriverLogF("%s(%u) : throw %d", where.file_name(), where.line(), code);
+}
+} // namespace
+
+SDK_DRIVERC::SDK_DRIVERC()
+    : DeviceTags(*this), GeometryTags(*this), FormatTags(*this), BrightnessTags(*this), FeedingTags(*this),
+      DetectionTags(*this), GammaTags(*this), PageTags(*this), FilterTags(*this), ColourTags(*this),
+      SettingsTags(*this), EndorserTags(*this), ScannerTags(*this), BarcodeTags(*this), HostTags(*this),
+      m_Listed(*this) {
+    m_Device.SetDriver(this);
+    SetThrowLog(LogThrow);
+    SetThreadLogName("APPLI   ");
+    HelperSetExceptionHandler();
+}
+
+SDK_DRIVERC::~SDK_DRIVERC() {
+    Join(); // its threads use what this class keeps
+    ClearThreadLogName();
+}
+
+SDKDeviceBaseC& SDK_DRIVERC::GetDevice() { return m_Device; }
+
+// ---- Creation ----
+
+// The installation may keep the driver from showing itself in some languages.
+bool SDK_DRIVERC::IsLanguageAllowed(long languageId) {
+    const std::string list = GetSharedFolderPath(SharedFilesFolder) + "korlang.lst";
+    if (!FileExists(list)) return true;
+    constexpr long PrimaryLanguage = 0x3FF;
+    std::string keys[2] = {std::to_string(languageId), std::to_string(languageId & PrimaryLanguage)};
+    for (std::string& key : keys) {
+        char name[128];
+        GetPrivateProfileStringA("Languages", key.c_str(), key.c_str(), name, sizeof name, list.c_str());
+        key = name;
+    }
+    const auto isListed = [&](const std::string& section, int value, int whenMissing) {
+        return std::ranges::any_of(keys, [&](const std::string& key) {
+            return int(GetPrivateProfileIntA(section.c_str(), key.c_str(), whenMissing, list.c_str())) == value;
+        });
+    };
+    const std::string own = GetModuleBaseName();
+    if (isListed(own, 1, -1)) return true;
+    return !isListed(own, 0, -1) && isListed("Common", 1, 0);
+}
+
+void SDK_DRIVERC::NewDriver() {
+    constexpr int English = 1033;
+    constexpr long BufferMegabytes = 64;
+    WriteDriverLog("NewDriver Start");
+    SDKDriverBaseC::NewDriver();
+    isis::SetLanguage(ReadSetscanNumber(*this, "iLanguage", isis::GetLanguage()));
+
+    m_pKorPanel = std::make_unique<KorPanelC>(*this, GetModuleBaseName());
+    SetDriverLogMode(DriverLogMode(std::clamp(ReadSetscanNumber(*this, "WriteLog", 0), 0l, 2l)));
+    if (IsDriverLogOn()) m_PanelLog.Enable();
+    SetImageDumps(ReadSetscanNumber(*this, "WriteImage", 0) != 0);
+
+    ClearPageBuffers(true, true);
+    long megabytes = ReadSetscanNumber(*this, "BufferSize", BufferMegabytes);
+    if (megabytes < 0) megabytes = BufferMegabytes;
+    constexpr long LargestLimit = 0xFFFFFFFF >> 20;
+    for (CPageImageBuffer* buffer : {&m_pPageFrontImageBuffer, &m_pPageBackImageBuffer})
+        buffer->SetMemoryLimit(static_cast<unsigned long>(std::min(megabytes, LargestLimit)) << 20);
+
+    m_lSavedLanguage = isis::GetLanguage();
+    if (!IsLanguageAllowed(m_lSavedLanguage)) isis::SetLanguage(English);
+    m_bSettingsFilesEnabled = true;
+    HelperRestoreBuffer();
+    WriteDriverLog("NewDriver End");
+}
+
+// ---- Start ----
+
+// Two marks for other programs: one for the model, one for the scanner. They exist while this driver runs.
+void SDK_DRIVERC::TakeBusyMutexes() {
+    if (m_hBusyMutex || m_hBusyDeviceMutex) ThrowError(-4539);
+    if (CountDrivers() != 1 || !HelperIsMultiStartChecked()) return;
+    const std::string name = "KOR_MUTEX_" + GetScannerKeyName();
+    const std::string scanner = m_Device.IsNoDevice() ? "None" : std::to_string(m_Device.GetTargetId());
+    const auto take = [&](HANDLE& mutex, const std::string& ownName) {
+        mutex = CreateMutexA(nullptr, FALSE, ownName.c_str());
+        if (mutex && GetLastError() != ERROR_ALREADY_EXISTS) return;
+        WriteDriverLogF("PIX_ERR_DRIVERBUSY: mutex %s", ownName.c_str());
+        ReleaseBusyMutexes();
+        ThrowError(-4539);
+    };
+    take(m_hBusyMutex, name);
+    take(m_hBusyDeviceMutex, name + "_" + scanner);
+}
+void SDK_DRIVERC::ReleaseBusyMutexes() {
+    for (HANDLE* mutex : {&m_hBusyMutex, &m_hBusyDeviceMutex})
+        if (*mutex) CloseHandle(std::exchange(*mutex, nullptr));
+}
+
+// Bytes a read command asks for. Over ASPI no command moves more than the adapter says.
+void SDK_DRIVERC::ChooseTransferSize() {
+    constexpr long WithoutScanner = 0x10000, Reserve = 32;
+    const bool none = m_Device.IsNoDevice();
+    const long computed = (none ? WithoutScanner : GetMaxTransferLength(m_Device.GetHostAdapterId())) - Reserve;
+    const long configured = ReadSetscanNumber(*this, "MaxTransferBytes", computed);
+    m_MaxTransferBytes = std::max(configured > 0 ? configured : computed, m_lReadLineUnit);
+    if (!none && !IsStiConnection() && static_cast<unsigned long>(m_MaxTransferBytes) > m_Device.GetMaxTransfer())
+        m_MaxTransferBytes = long(m_Device.GetMaxTransfer());
+    WriteDriverLogF("m_MaxTransferBytes = %ld", m_MaxTransferBytes);
+}
+
+void SDK_DRIVERC::ReadModelLimits() {
+    const bool hasBrightness = GetModelLong(1001, 0) || GetModelLong(1101, 0) || GetModelLong(1201, 0);
+    m_BrightnessRange = hasBrightness ? CapabilityRange{true, 1, GetModelLong(4000, 255), GetModelLong(4002, 128)}
+                                      : CapabilityRange{};
+    const auto largest = [](ResolutionC& tag) {
+        const Choice choice = tag.GetChoice();
+        return choice.GetRational(choice.GetCount() - 1);
+    };
+    const Rational width = Rational(m_lMaxWidthPixels) / largest(XResolution);
+    const Rational length = Rational(m_lMaxLengthPixels) / largest(YResolution);
+    m_MaxWidth = width;
+    m_MaxLength = length;
+    PageSize.SetInitialLimits(width, length);
+    XResolution.UpdateAxisLengths();
+    YResolution.UpdateAxisLengths();
+}
+
+// What an earlier start has left of its scans
+void SDK_DRIVERC::ResetScanState() {
+    static_cast<PageState&>(*this) = PageState();
+    static_cast<PageSides&>(*this) = PageSides();
+    m_lSavedDocumentPlace = DocumentPlace;
+    m_DetectedArea = {};
+}
+
+void SDK_DRIVERC::StartDriver() {
+    constexpr long PollInterval = 300000, DefaultJpegQuality = 75;
+    WriteDriverLog("StartDriver Start");
+    const long panelUpdates = m_lPanelUpdateEnabled.exchange(0); // the panel sees the settings when all are there
+    try {
+        SDKDriverBaseC::StartDriver();
+        WindowIndexedTags.BuildTagList();
+    } catch (...) {
+        m_lPanelUpdateEnabled = panelUpdates;
+        throw;
+    }
+    m_lPanelUpdateEnabled = panelUpdates;
+    SendSettingsToPanel(0, 7);
+
+    TakeBusyMutexes();
+    NotifyStiDevice();
+    ChooseTransferSize();
+    ResetScanState();
+    m_NoPageTimer.SetDuration(static_cast<unsigned long>(ReadSetscanNumber(*this, "NoPageTimer", 2000)));
+    m_ManualFeedPanelWait.SetLimit(static_cast<unsigned long>(ReadSetscanNumber(*this, "ManualFeedPaneWaitTimer", 10000)));
+    const long quality = ReadSetscanNumber(*this, "JPEG_CompressionArgument", 0);
+    m_lJpegQuality = quality ? quality : DefaultJpegQuality;
+    JpegCompressionFactor = m_lJpegQuality;
+    LoadBarcodeLibrary();
+    m_bBarcodeReaderAvailable = false; // pages are not searched for barcodes
+    ReadModelLimits();
+
+    try {
+        InitializeScanner();
+    } catch (int code) {
+        WriteDriverLogF("InitializeScanner throw %d at StartDriver", code);
+    }
+    InitializeVariable();
+    UserPreference.Open();
+    m_bEnding = false;
+
+    if (m_pKorPanel) {
+        m_pKorPanel->UnlockNotificationMessage();
+        if (m_Device.IsNoDevice())
+            m_pKorPanel->SetScannerIdentity(0, 0, 0, false);
+        else
+            m_pKorPanel->SetScannerIdentity(m_Device.GetHostAdapterId(), m_Device.GetTargetId(), m_Device.GetUnitId(),
+                                            IsStiConnection());
+        CreateScanPanel(0);
+        m_pKorPanel->SetPaperWait(0);
+    }
+    WriteDriverLog("StartDriver m_bUseAdditionalFilterThread = true");
+    m_bUseAdditionalFilterThread = true;
+
+    m_lpregGeneral = std::make_unique<CRegistryKey>();
+    m_lpregGeneral->CreateUser(UserKey + GetScannerKeyName() + "\\General");
+    if (DWORD timeout = 0; m_lpregGeneral->QueryDword(timeout, "SCSI Timeout") == 0 && timeout != 0)
+        m_Device.SetTimeout(long(timeout));
+
+    ReadServiceInfo();
+    char folder[MAX_PATH] = "";
+    GetTempPathA(sizeof folder, folder);
+    m_szPrescanFile = folder + ("~" + GetModuleBaseName()) + "_prescan.ini";
+    m_bScanCancel = m_bScanStop = false;
+    StartDriverTimer(PollInterval);
+    TagScannedPageCount = 0;
+    TagFeedCount = 0;
+    if (const auto service = ReadServiceInfo()) m_lFrontBackOffset = service->FrontBackOffset;
+    m_AsciiTagList.AddIfAscii(EndorserString);
+    WriteDriverLog("StartDriver End");
+}
+
+// ---- End ----
+
+// A sheet that was scanned ahead is dropped; the scan ends with the cancel request.
+void SDK_DRIVERC::EndScanAhead() {
+    if (!m_hScanThread) return;
+    WriteDriverLogF("ScanAheadPages=%ld, m_iDefScanAheadPages=%ld", long(ScanAheadPages), m_lScanAheadWindows);
+    ScanAheadClearInternal();
+}
+
+void SDK_DRIVERC::EndDriver() {
+    WriteDriverLog("EndDriver Start");
+    m_bEnding = true;
+    m_bScanCancel = true;
+    EndScanAhead();
+    if (m_pKorPanel) m_pKorPanel->LockNotificationMessage();
+    StopDriverTimer();
+    ReleaseBusyMutexes();
+    if (isis::GetLanguage() != m_lSavedLanguage) isis::SetLanguage(int(m_lSavedLanguage));
+    if (m_bDeviceInitialized && m_bDriverStarted) {
+        try {
+            NotSeparateButton.SetDefault();
+            ExchangePanelValue(0);
+        } catch (int) { // a scanner that was switched off needs no goodbye
+        }
+    }
+    SDKDriverBaseC::EndDriver();
+    DestroyScanPanel();
+    m_pKorPanel.reset();
+    FreeBarcodeLibrary();
+    ClearPageBuffers(true, true);
+    m_lpregGeneral.reset();
+    m_AsciiTagList.Clear();
+    m_bEnding = false;
+    WriteDriverLog("EndDriver End");
+}
+
+// ---- The model's table ----
+
+std::span<const DeviceListEntry> SDK_DRIVERC::GetDeviceList() const { return {}; }
+ModelTable SDK_DRIVERC::CreateModelTable() { return {GetModelParameterTable(), m_nModelStringId}; }
+long SDK_DRIVERC::GetModelLong(long id, long whenMissing) { return CreateModelTable().GetLong(id, whenMissing); }
+std::string SDK_DRIVERC::GetModelText(long id, const std::string& whenMissing) {
+    return CreateModelTable().GetText(id, whenMissing);
+}
+
+// ---- The Still Image device, which other programs borrow ----
+
+void SDK_DRIVERC::NotifyStiDevice() {
+    constexpr DWORD DriverIsHere = 3;
+    long present = 1;
+    m_Device.SendEscape(DriverIsHere, &present);
+}
+void SDK_DRIVERC::ReleaseStiDevice() { m_Device.CloseStiDevice(); }
+void SDK_DRIVERC::ReopenStiDevice() {
+    m_Device.OpenStiDevice();
+    NotifyStiDevice();
+}

@@ -1,0 +1,401 @@
+// What the driver adds to single messages of the host, before and after the framework serves them
+#include "driver/driver_log.h"
+#include "driver/sdk_driver.h"
+#include "sdklib/host_memory.h"
+#include <algorithm>
+
+namespace {
+using Driver = SDK_DRIVERC;
+enum class Then { Framework, Finished };
+
+struct HostCall {
+    Driver& driver;
+    InstanceRecord* record;
+    long message, parameter1, parameter2;
+    long result = 0;
+
+    int Id() const { return parameter1 & 0xFFFF; }
+    int Index() const { return parameter1 >> 16 & 0xFFFF; }
+    void SetId(int id) { parameter1 = long((unsigned(parameter1) & 0xFFFF0000u) | unsigned(id)); }
+    long& Answer() const { return *static_cast<long*>(WritableAt(parameter2, sizeof(long))); }
+    Then Finish(long answer) const { return Answer() = answer, Then::Finished; }
+};
+
+// Errors that a step may have without any harm to the message
+template<class Step> void IgnoringErrors(Step step) {
+    try {
+        step();
+    } catch (int) {
+    }
+}
+
+// ---- Identifiers that the host knows by another number ----
+struct TagAlias { int hostId, id; };
+constexpr TagAlias TagAliases[] = {{0x1061, 0x085C}};
+constexpr long AliasedMessages[] = {0x310, 0x311, 0x312, 0x314, 0x315, 0x320, 0x321, 0x322, 0x323, 0x330,
+                                    0x331, 0x332, 0x333, 0x340, 0x341, 0x342, 0x343, 0x344, 0x345, 0x346,
+                                    0x347, 0x350, 0x410, 0x411, 0x415};
+
+Then TranslateId(HostCall& call) {
+    if (!std::ranges::binary_search(AliasedMessages, call.message)) return Then::Framework;
+    for (const TagAlias& alias : TagAliases) {
+        if (call.Id() == alias.hostId) {
+            WriteDriverLogF("Tag %#04x is converted to %#04x", alias.hostId, alias.id);
+            call.SetId(alias.id);
+        } else if (call.Id() == alias.id) {
+            call.result = call.driver.PackError(-4502);
+            return Then::Finished;
+        }
+    }
+    return Then::Framework;
+}
+
+// ---- Before the framework ----
+Then KeepPermissionText(HostCall& call) {
+    call.driver.m_szPermText = OptionalTextAt(call.parameter1).substr(0, MAX_PATH - 1);
+    return Then::Framework;
+}
+
+struct GammaTable { int id; LongTag Driver::* table; LongTag Driver::* length; LongTag Driver::* mode; };
+constexpr GammaTable GammaTables[] = {
+    {1387, &Driver::GammaGrayFront, &Driver::GammaGrayLength, &Driver::GammaModeGrayFront},
+    {1801, &Driver::GammaGrayBack, &Driver::GammaGrayLength, &Driver::GammaModeGrayBack},
+    {1384, &Driver::GammaRedFront, &Driver::GammaRedLength, &Driver::GammaModeRedFront},
+    {1385, &Driver::GammaGreenFront, &Driver::GammaGreenLength, &Driver::GammaModeGreenFront},
+    {1386, &Driver::GammaBlueFront, &Driver::GammaBlueLength, &Driver::GammaModeBlueFront},
+    {1798, &Driver::GammaRedBack, &Driver::GammaRedLength, &Driver::GammaModeRedBack},
+    {1799, &Driver::GammaGreenBack, &Driver::GammaGreenLength, &Driver::GammaModeGreenBack},
+    {1800, &Driver::GammaBlueBack, &Driver::GammaBlueLength, &Driver::GammaModeBlueBack}};
+
+Then ReadGammaFile(HostCall& call) {
+    Driver& driver = call.driver;
+    if (!driver.m_bDeviceInitialized || !driver.m_bDriverStarted) return Then::Framework;
+    const auto* const gamma = std::ranges::find(GammaTables, call.Id(), &GammaTable::id);
+    if (gamma == std::end(GammaTables)) ThrowError(-4408);
+    LongTag& table = driver.*gamma->table;
+    table.SaveValue();
+    try {
+        if (const int code = driver.GammaFileDialog(table, &(driver.*gamma->length), HWND(call.parameter2)))
+            ThrowError(code);
+        table.FlushValue();
+    } catch (...) {
+        table.RestoreValue();
+        throw;
+    }
+    return Then::Finished;
+}
+
+Then TurnGammaOff(HostCall& call) {
+    for (const GammaTable& gamma : GammaTables)
+        if (call.Id() == 0 || call.Id() == gamma.id) (call.driver.*gamma.mode).SetLong(0, 0);
+    return Then::Finished;
+}
+
+Then DropPagesAhead(HostCall& call) {
+    Driver& driver = call.driver;
+    if (driver.m_pKorPanel) {
+        WriteDriverLog("m_pKorPanel->SetBatchSep");
+        driver.m_pKorPanel->SetBatchSep(0);
+        WriteDriverLog("m_pKorPanel->SetState");
+        driver.m_pKorPanel->SetState(1, true);
+    }
+    driver.DataErase(false, true, true);
+    IgnoringErrors([&] { driver.InitializeScanner(); });
+    if (driver.IsTwainHost()) {
+        driver.m_bNewStackPending = false;
+        driver.LeaveBarcodeRunZone();
+    }
+    return Then::Framework;
+}
+
+Then DetachNext(HostCall& call) {
+    constexpr DWORD HostNeeds = 500;
+    if (call.parameter1 == 0 && !call.driver.IsTwainHost()) Sleep(HostNeeds);
+    return Then::Framework;
+}
+
+void CloseScanPanel(Driver& driver) {
+    if (driver.m_pKorPanel && driver.ManualFeedEx != 0 && driver.PanelMode != 0) driver.ShowScanPanel(SW_SHOWNA, true);
+    driver.ShowScanPanel(SW_HIDE, false);
+    driver.DestroyScanPanel();
+}
+
+Then AskForPaper(HostCall& call) {
+    constexpr long NoPage = 1;
+    constexpr unsigned long PanelStays = 1000; // between two stacks
+    Driver& driver = call.driver;
+    if (driver.m_HostAppInfo.bPageNeedsDialog && !IsWindow(driver.m_hDialog)) return call.Finish(NoPage);
+    if ((driver.IsTwainHost() || driver.m_HostAppInfo.bPanelAsTwain) && !driver.m_bScanning &&
+        driver.m_lBatchStartTime == 0 && GetTickCount() - driver.m_dwStackEndTick > PanelStays)
+        CloseScanPanel(driver);
+    if (driver.IsTwainHost() && driver.m_bNewStackPending) driver.EnterBarcodeRunZone();
+    return Then::Framework;
+}
+
+Then NewStack(HostCall& call) {
+    if (call.driver.IsTwainHost()) {
+        if (call.driver.ScanAhead == 1) call.driver.m_bNewStackPending = true;
+        call.driver.EnterBarcodeRunZone();
+    }
+    return Then::Framework;
+}
+
+Then EndZone(HostCall& call) {
+    if (call.driver.IsTwainHost()) call.driver.EnterBarcodeRunZone();
+    return Then::Framework;
+}
+
+Then EndStack(HostCall& call) {
+    call.driver.m_dwStackEndTick = GetTickCount();
+    call.driver.m_bStackEnded = true;
+    return Then::Framework;
+}
+
+Then ExplainHardwareError(HostCall& call) {
+    constexpr size_t BufferOfHost = 128;
+    const int code = call.parameter1 >> 16 == -1 ? int(call.parameter1) : int(call.parameter1 >> 16);
+    const long scannerCode = call.driver.m_lHardwareError;
+    if (code != -4431 || scannerCode == 0) return Then::Framework;
+    PutTextAt(call.parameter2, call.driver.GetHardwareErrorText(scannerCode), BufferOfHost);
+    return Then::Finished;
+}
+
+Then SwapWindows(HostCall& call) {
+    call.driver.SwapWindows(call.parameter1, call.parameter2);
+    return Then::Finished;
+}
+
+// The size that the page will have, with all that rotates, trims or spreads it
+Then ReadImageSize(HostCall& call, bool width) {
+    Driver& driver = call.driver;
+    if (width && driver.m_bFrameworkImageSize) return Then::Framework;
+    const bool exchanged = driver.IsPageRotationOn();
+    LongTag& own = width != exchanged ? driver.ImageWidth : driver.ImageLength;
+    if (width && driver.TagSpreadSize != 0) return call.Finish(2 * own.GetLong(call.Index()));
+    try {
+        if (!driver.m_hFilterThread) driver.ScanReadPanel();
+        if (driver.IsTwainHost() && driver.TagAutoSize != 0)
+            return call.Finish(width != exchanged ? driver.GetMaxWidthPixels() : driver.GetMaxLengthPixels());
+        if (driver.m_HostAppInfo.lHostKind == 1) return Then::Framework;
+        const ImageTerritoryInfo territory =
+            driver.ImageTerritory(driver.GetPaperSizePixels(), 0, driver.RecognizeDirection != 0);
+        return call.Finish(width ? territory.ImageWidthPLUS : territory.ImageLengthPLUS);
+    } catch (int) {
+        return call.Finish(own.GetLong(call.Index()));
+    }
+}
+
+Then ReadLong(HostCall& call) {
+    Driver& driver = call.driver;
+    switch (call.Id()) {
+    case 256: return ReadImageSize(call, true);
+    case 257: return ReadImageSize(call, false);
+    case 1282: return driver.FilterTextEnhanced != 0 ? call.Finish(driver.TextEnhanceBrightness) : Then::Framework;
+    case 1300: return call.Finish(driver.ScanType.GetLongManualFeed(call.Index()));
+    default: return Then::Framework;
+    }
+}
+
+Then MarkTwainHost(HostCall& call) {
+    call.driver.m_bTwainHost = true;
+    return Then::Framework;
+}
+
+Then SaveValue(HostCall& call) {
+    Driver& driver = call.driver;
+    if (call.Id() == 0) ++driver.m_nSaveAllDepth;
+    if (driver.IsNotTwain() || !driver.IsMultiWindowMode()) IgnoringErrors([&] { driver.ScanReadPanel(); });
+    return Then::Framework;
+}
+
+constexpr int CounterStart = 1412, SecondCounterStart = 5332;
+
+Then RestoreValue(HostCall& call) {
+    Driver& driver = call.driver;
+    if (call.Id() == 0) --driver.m_nSaveAllDepth;
+    if (call.Id() == CounterStart || call.Id() == SecondCounterStart)
+        driver.SetEndorserCounters(driver.EndorserIncStart, driver.EndorserIncStart2);
+    return Then::Framework;
+}
+
+Then SetImprinterText(HostCall& call) {
+    Driver& driver = call.driver;
+    const std::string text = TextAt(call.parameter2);
+    driver.EndorserString.SaveValue();
+    try {
+        driver.EndorserString = text;
+        if (driver.EndorserString.ToScannerString(driver.EndorserIncStart, driver.EndorserIncStart2).HasFailed())
+            ThrowError(-4501);
+        driver.EndorserString.FlushValue();
+    } catch (...) {
+        driver.EndorserString.RestoreValue();
+        throw;
+    }
+    driver.EndorserPrintType = !driver.EndorserString.GetAscii().empty();
+    return Then::Finished;
+}
+
+Then SetText(HostCall& call) {
+    constexpr int PageSizeId = 1294, ImprinterTextId = 1411;
+    if (call.Id() == ImprinterTextId) return SetImprinterText(call);
+    if (call.Id() == PageSizeId && call.driver.IsTwainHost()) call.driver.m_bFrameworkImageSize = true;
+    return Then::Framework;
+}
+
+// A host that asks for several windows of a side takes several streams.
+void NoteWindowCount(LongTag& tag, long count) {
+    const Choice choice = tag.GetChoice();
+    if (count >= 2 && count <= choice.GetLong(choice.GetCount() - 1)) KorHostInfo::SetMultiStreamApp(1);
+}
+
+Then SetBrightness(HostCall& call) {
+    Driver& driver = call.driver;
+    if (driver.FilterTextEnhanced == 0) return Then::Framework;
+    constexpr long Light = 4003; // in the model's table, after dark and normal
+    const long level = call.parameter2;
+    driver.TextEnhanceBrightness = level >= -2 && level <= 0 ? driver.GetModelLong(Light + level, 0) : level;
+    return Then::Finished;
+}
+
+Then SetLong(HostCall& call) {
+    Driver& driver = call.driver;
+    const long value = call.parameter2;
+    switch (call.Id()) {
+    case 5363: driver.m_lTwainScanMode = value; return Then::Framework;
+    case CounterStart:
+    case SecondCounterStart:
+        if (driver.IsTwainHost() && driver.m_bStackEnded) return Then::Finished;
+        driver.SetEndorserCounters(call.Id() == CounterStart ? value : driver.EndorserIncStart,
+                                   call.Id() == SecondCounterStart ? value : driver.EndorserIncStart2);
+        return Then::Framework;
+    case 1846:
+        if (driver.ScannerPanelCounter.IsEnabled()) driver.ScannerPanelCounter.WriteCounter(value);
+        return Then::Framework;
+    case 1847:
+        if (driver.ScannerTotalCounter.IsEnabled()) driver.ScannerTotalCounter.WriteCounter(value);
+        return Then::Framework;
+    case 1708: NoteWindowCount(driver.WindowCountFront, value); return Then::Framework;
+    case 1707: NoteWindowCount(driver.WindowCountBack, value); return Then::Framework;
+    case 1447:
+        if (value != 0) KorHostInfo::SetBatchSepApp(1);
+        return Then::Framework;
+    case 1282: return SetBrightness(call);
+    case 1300: driver.ScanType.SetLongManualFeed(call.Index(), value); return Then::Finished;
+    default: return Then::Framework;
+    }
+}
+
+Then UseSettingsFile(HostCall& call) {
+    return call.driver.m_bSettingsFilesEnabled ? Then::Framework : Then::Finished;
+}
+
+struct PreHandler { long message; Then (*handle)(HostCall&); };
+constexpr PreHandler PreHandlers[] = {
+    {0x104, KeepPermissionText}, {0x110, DetachNext}, {0x130, SwapWindows}, {0x220, ExplainHardwareError},
+    {0x310, ReadLong}, {0x315, MarkTwainHost}, {0x320, SetText}, {0x321, SetLong}, {0x343, SaveValue},
+    {0x345, RestoreValue}, {0x346, UseSettingsFile}, {0x347, UseSettingsFile}, {0x348, UseSettingsFile},
+    {0x349, UseSettingsFile}, {0x511, NewStack}, {0x531, EndStack}, {0x533, EndZone}, {0x604, AskForPaper},
+    {0x606, DropPagesAhead}, {0x607, TurnGammaOff}, {0x609, ReadGammaFile}};
+
+// A host that has chosen a page size reads the size of the image from the settings, until it does something else.
+bool KeepsFrameworkImageSize(const HostCall& call) {
+    switch (call.message) {
+    case 0x310: return call.Id() == 256 || call.Id() == 257 || call.Id() == 1282 || call.Id() == 1300;
+    case 0x311: return call.Id() == 282;
+    case 0x320: return call.Id() == 1294;
+    case 0x312: case 0x314: case 0x346: case 0x347: case 0x348: case 0x349: case 0x413: case 0x414: case 0x607:
+        return true;
+    default: return false;
+    }
+}
+
+// ---- After the framework ----
+void AfterPaperQuestion(HostCall& call, int code) {
+    constexpr long NoPage = 1;
+    Driver& driver = call.driver;
+    driver.CreateScanPanel(0);
+    const bool noPage = code == 0 && call.Answer() == NoPage;
+    if (code == 0 && !noPage) return;
+    driver.m_lBatchStartTime = 0;
+    driver.m_dwStackEndTick = 0;
+    driver.m_bNewStackPending = false;
+    if (noPage && driver.IsTwainHost()) driver.LeaveBarcodeRunZone();
+}
+
+void AfterMessage(HostCall& call, int code) {
+    Driver& driver = call.driver;
+    switch (call.message) {
+    case 0x110:
+        if (call.parameter1 != 0 || !driver.IsTwainHost() || driver.m_bInScanPages || !driver.m_hFilterThread ||
+            !driver.m_bWaitFilterThread)
+            break;
+        WriteDriverLog("Wait for filter thread...");
+        WaitForSingleObject(driver.m_hFilterThread, INFINITE);
+        WriteDriverLog("Complete waiting");
+        break;
+    case 0x310:
+        if (call.Id() != 0 || code != 0) break;
+        for (const TagAlias& alias : TagAliases)
+            if (call.Answer() == alias.id) call.Answer() = alias.hostId;
+        break;
+    case 0x511:
+        driver.m_bWaitFilterThread = GetPrivateProfileIntA("Options", "WaitFilterThread", 0, "setscan.ini") != 0;
+        if (code == 0) break;
+        driver.m_bNewStackPending = false;
+        if (driver.IsTwainHost()) driver.LeaveBarcodeRunZone();
+        break;
+    case 0x513:
+    case 0x531:
+        if (driver.IsTwainHost()) driver.LeaveBarcodeRunZone();
+        break;
+    case 0x602:
+        if (code != 0 && code != -4522) driver.m_bNewStackPending = false;
+        break;
+    case 0x604: AfterPaperQuestion(call, code); break;
+    default: break;
+    }
+}
+
+// Nothing that a message throws may reach the host's own code.
+long Guarded(HostCall& call, long (*serve)(HostCall&)) {
+    try {
+        return serve(call);
+    } catch (int code) {
+        return call.driver.PackError(code);
+    } catch (...) {
+        const int code = CaughtError();
+        char text[80];
+        std::snprintf(text, sizeof text, "HandleMessage(0x%04lx) received exception 0x%08x", call.message, unsigned(code));
+        WriteDriverLog(text);
+        MessageBoxA(GetActiveWindow(), text, "HandleMessage", MB_OK);
+        return call.driver.PackError(code);
+    }
+}
+
+long Serve(HostCall& call) {
+    Driver& driver = call.driver;
+    Then then = TranslateId(call);
+    if (!KeepsFrameworkImageSize(call)) driver.m_bFrameworkImageSize = false;
+    const auto* const handler = std::ranges::find(PreHandlers, call.message, &PreHandler::message);
+    if (handler != std::end(PreHandlers)) then = handler->handle(call);
+    if (then == Then::Finished) return call.result;
+    return driver.SDKDriverBaseC::HandleMessage(call.record, call.message, call.parameter1, call.parameter2);
+}
+} // namespace
+
+long SDK_DRIVERC::HandleMessage(InstanceRecord* record, long message, long parameter1, long parameter2) {
+    m_PanelLog.WriteHandleMessageLog(record, message, parameter1, parameter2, nullptr);
+    HostCall call{*this, record, message, parameter1, parameter2};
+    call.result = Guarded(call, Serve);
+    const int code = call.result >> 16;
+    call.result = Guarded(call, [](HostCall& served) {
+        AfterMessage(served, int(served.result >> 16));
+        return served.result;
+    });
+    if (code != 0 && m_bDeviceInitialized && m_bDriverStarted) LastError = code;
+    m_PanelLog.WriteHandleMessageLog(record, message, parameter1, parameter2, &call.result);
+    return call.result;
+}
+
+bool SDK_DRIVERC::IsTwainHost() const { return m_bTwainHost; }
+bool SDK_DRIVERC::IsNotTwain() const { return !m_bTwainHost; }
