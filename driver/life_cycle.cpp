@@ -1,7 +1,7 @@
 // A driver from its creation to its end
 #include "KorClassLib/shared_library.h"
-#include "driver/driver_log.h"
 #include "driver/driver_list.h"
+#include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/text_helpers.h"
 #include "platform/isis.h"
@@ -64,7 +64,7 @@ void SDK_DRIVERC::NewDriver() {
     SDKDriverBaseC::NewDriver();
     isis::SetLanguage(ReadSetscanNumber(*this, "iLanguage", isis::GetLanguage()));
 
-    m_pKorPanel = std::make_unique<KorPanelC>(*this, GetModuleBaseName());
+    m_pKorPanel = std::make_unique<KorPanelC>();
     SetDriverLogMode(DriverLogMode(std::clamp(ReadSetscanNumber(*this, "WriteLog", 0), 0l, 2l)));
     if (IsDriverLogOn()) m_PanelLog.Enable();
     SetImageDumps(ReadSetscanNumber(*this, "WriteImage", 0) != 0);
@@ -179,16 +179,7 @@ void SDK_DRIVERC::StartDriver() {
     UserPreference.Open();
     m_bEnding = false;
 
-    if (m_pKorPanel) {
-        m_pKorPanel->UnlockNotificationMessage();
-        if (m_Device.IsNoDevice())
-            m_pKorPanel->SetScannerIdentity(0, 0, 0, false);
-        else
-            m_pKorPanel->SetScannerIdentity(m_Device.GetHostAdapterId(), m_Device.GetTargetId(), m_Device.GetUnitId(),
-                                            IsStiConnection());
-        CreateScanPanel(0);
-        m_pKorPanel->SetPaperWait(0);
-    }
+    CreateScanPanel(0);
     WriteDriverLog("StartDriver m_bUseAdditionalFilterThread = true");
     m_bUseAdditionalFilterThread = true;
 
@@ -224,7 +215,6 @@ void SDK_DRIVERC::EndDriver() {
     m_bEnding = true;
     m_bScanCancel = true;
     EndScanAhead();
-    if (m_pKorPanel) m_pKorPanel->LockNotificationMessage();
     StopDriverTimer();
     ReleaseBusyMutexes();
     if (isis::GetLanguage() != m_lSavedLanguage) isis::SetLanguage(int(m_lSavedLanguage));

@@ -1,7 +1,28 @@
-// Paper sizes by name, and the limits of those that the user makes
+// The paper in the scanner, paper sizes by name, and the limits of those that the user makes
 #include "driver/sdk_driver.h"
 #include <algorithm>
 #include <string_view>
+
+PaperSizeInfo SDK_DRIVERC::GetPaperSize(bool) {
+    if (TagAutoSize == 1) { // the largest area, since nobody knows the sheet yet
+        constexpr long WindowWidth = 7200;
+        const InquiryInfo scanner = Inquiry();
+        const Rational width(WindowWidth, scanner.Basic_X_Resolution);
+        const Rational length(long(scanner.WindowLength), scanner.Basic_Y_Resolution);
+        if (IsPageRotationOn()) return {length, width, width, length};
+        return {width, length, width, length};
+    }
+    const PageDimensions page = PageSize.GetPageDimensions(), fed = PageSize.GetOrientedSize();
+    return {page.width, page.length, fed.width, fed.length};
+}
+
+PaperPixels SDK_DRIVERC::GetPaperSizePixels(long resolution, bool asFed) {
+    const PaperSizeInfo size = GetPaperSize(asFed);
+    const Rational x = resolution ? Rational(resolution) : Rational(Rational(XResolution).IntegerPart());
+    const Rational y = resolution ? Rational(resolution) : Rational(Rational(YResolution).IntegerPart());
+    return {(size.OutWidth * x).IntegerPart(), (size.OutLength * y).IntegerPart(), (size.FeedWidth * x).IntegerPart(),
+            (size.FeedLength * y).IntegerPart()};
+}
 
 const char* SDK_DRIVERC::MapPageSizeAlias(const std::string& name) {
     for (const PageSizeAlias& alias : GetPageSizeAliasTable()) {

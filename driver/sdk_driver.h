@@ -5,6 +5,7 @@
 #include "driver/driver_list.h"
 #include "driver/driver_locks.h"
 #include "driver/driver_timers.h"
+#include "driver/heavy_image.h"
 #include "driver/host_state.h"
 #include "driver/model_settings.h"
 #include "driver/page_buffers.h"
@@ -37,7 +38,6 @@ struct DeviceListEntry { const char* name; long model; enum Bus : long { Scsi = 
 struct DETECT_BARCODE_INFO;
 struct PaperSizeEntry { const char *name, *width, *length; }; // "8.5in"; empty: in proportion to the other
 struct PageSizeAlias { const char *name, *otherName; };
-struct HEAVYIMAGEINFO;
 enum WindowSide { AllWindows, FrontWindows, BackWindows };
 
 // The groups of settings are bases: a setting is reached by its own name (driver.Window). They are built in this order.
@@ -414,5 +414,8 @@ private:
     void ChooseTransferSize();
     void ReadModelLimits();
     void ResetScanState();
+    void PutCarried(MsgPtr message); // into m_qScan, for the host: the filter thread hands it on behind the page
+    bool IsLastWindowOfSide();
+    void ForgetSideResults();
     ListedDriver m_Listed;
 };

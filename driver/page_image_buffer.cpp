@@ -1,0 +1,8 @@
+#include "driver/page_image_buffer.h"
+
+void CPageImageBuffer::Reset() {
+    CLargeBuffer::Clear();
+    pPage.reset();
+    bPageComplete = bEndReached = bPrescanData = bJudged = bMerged = bImageFilterDone = bProcessAgain = false;
+    m_Parameter.Clear();
+}

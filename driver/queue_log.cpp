@@ -1,0 +1,140 @@
+#include "driver/queue_log.h"
+#include "driver/driver_log.h"
+#include "driver/sdk_driver.h"
+
+namespace {
+std::string HexBytes(ConstBytes bytes) {
+    constexpr char Digits[] = "0123456789ABCDEF";
+    std::string text;
+    for (const unsigned char byte : bytes) {
+        text += Digits[byte >> 4];
+        text += Digits[byte & 15];
+        text += ' ';
+    }
+    return text;
+}
+std::string DataExcerpt(ConstBytes data) {
+    constexpr size_t Whole = 20, End = 10;
+    if (data.empty()) return {};
+    if (data.size() <= Whole) return " : " + HexBytes(data);
+    return " : " + HexBytes(data.first(End)) + "... " + HexBytes(data.last(End));
+}
+
+std::string Format(const char* format, auto... values) {
+    char text[300];
+    std::snprintf(text, sizeof text, format, values...);
+    return text;
+}
+std::string TagText(SDK_DRIVERC& driver, int id) {
+    const std::string name = driver.GetTagName(id);
+    return Format("%s(%#x)", name.empty() ? Format("%X", id).c_str() : name.c_str(), id);
+}
+std::string ErrorName(SDK_DRIVERC& driver, int code) {
+    char name[256] = "";
+    return driver.m_PanelLog.GetConstantString(code, name, sizeof name, 4, 0) < 0 ? "" : name;
+}
+
+using F = ForwardTags;
+struct ForwardField { const char* name; long F::* value; };
+constexpr ForwardField ForwardFields[] = {
+    {"lImageWidth", &F::lImageWidth}, {"lImageLength", &F::lImageLength}, {"lBitsPerSample", &F::lBitsPerSample},
+    {"lSamplesPerPixel", &F::lSamplesPerPixel}, {"lImaneNegaPosiPolarity", &F::lImaneNegaPosiPolarity},
+    {"lBrightness", &F::lBrightness}, {"lContrast", &F::lContrast}, {"lTrueImageWidth", &F::lTrueImageWidth},
+    {"lTrueImageLength", &F::lTrueImageLength}, {"lTrueBitsPerSample", &F::lTrueBitsPerSample},
+    {"lTrueSamplesPerPixel", &F::lTrueSamplesPerPixel}, {"lMargin", &F::lMargin},
+    {"lFilterEdgeEmphasisIntensity", &F::lFilterEdgeEmphasisIntensity}, {"lFilterCropDetect", &F::lFilterCropDetect},
+    {"lFilterCropMethod", &F::lFilterCropMethod}, {"lPhotometricInterpretation", &F::lPhotometricInterpretation},
+    {"lPlanarConfiguration", &F::lPlanarConfiguration}, {"lTransferWidthSync", &F::lTransferWidthSync},
+    {"lScanPageWidth", &F::lScanPageWidth}, {"lScanPageLength", &F::lScanPageLength}, {"lXPosition", &F::lXPosition},
+    {"lAbsoluteXPosition", &F::lAbsoluteXPosition}, {"lYPosition", &F::lYPosition},
+    {"lAbsoluteYPosition", &F::lAbsoluteYPosition}, {"lDpiImageSensorValidWidth", &F::lDpiImageSensorValidWidth},
+    {"lUpperOffset", &F::lUpperOffset}, {"lLowerOffset", &F::lLowerOffset}, {"lFrontDropOut", &F::lFrontDropOut},
+    {"lBackDropOut", &F::lBackDropOut}, {"lColorEnhance", &F::lColorEnhance},
+    {"lAEFaintAdjustment", &F::lAEFaintAdjustment}, {"lCondenserLensPosition", &F::lCondenserLensPosition},
+    {"lBorderMode", &F::lBorderMode}, {"lTransparencyType", &F::lTransparencyType},
+    {"lUsedBitsPerSample", &F::lUsedBitsPerSample}, {"lAddScaleWidth", &F::lAddScaleWidth},
+    {"lAddScaleLength", &F::lAddScaleLength}, {"lBorderMaginMM", &F::lBorderMaginMM},
+    {"lTextEnhancedMode", &F::lTextEnhancedMode}, {"lTextEnhancedBrightness", &F::lTextEnhancedBrightness},
+    {"lPagePackingMode", &F::lPagePackingMode}, {"lCompression", &F::lCompression}};
+
+using A = ADDONINFO;
+struct AddonField { const char* name; long A::* value; };
+constexpr AddonField AddonFields[] = {
+    {"lScannerOffsetX", &A::lScannerOffsetX}, {"lScannerOffsetY", &A::lScannerOffsetY},
+    {"lPaperOffsetX", &A::lPaperOffsetX}, {"lPaperOffsetY", &A::lPaperOffsetY},
+    {"lEndorserAddonType", &A::lEndorserAddonType}, {"lDocumentOrientation", &A::lDocumentOrientation},
+    {"lEndorserOrientation", &A::lEndorserOrientation}, {"lEndorserCharacterOrder", &A::lEndorserCharacterOrder},
+    {"lFont", &A::lFont}};
+
+void LogField(const char* record, const char* name, long value) {
+    WriteDriverLogF("%s->%s = %ld (0x%08lx)", record, name, value, static_cast<unsigned long>(value));
+}
+void DumpForwardTags(const ForwardTags& tags) {
+    for (const auto& [name, value] : ForwardFields) LogField("lpForwardTags", name, tags.*value);
+    LogField("lpForwardTags", "lScannerState", long(tags.lScannerState));
+    LogField("lpForwardTags", "lScannerState2", long(tags.lScannerState2));
+    const auto logRatio = [](const char* name, const Rational& ratio) {
+        WriteDriverLogF("lpForwardTags->%s = %ld/%ld", name, long(ratio.num), long(ratio.den));
+    };
+    logRatio("ratImageWidthPercentage", tags.ratImageWidthPercentage);
+    logRatio("ratImageLengthPercentage", tags.ratImageLengthPercentage);
+}
+void DumpAddonInfo(const ADDONINFO& info) {
+    for (const auto& [name, value] : AddonFields) LogField("lpAddonParam", name, info.*value);
+    LogField("lpAddonParam", "bEndorserSmallFont", info.bEndorserSmallFont);
+    WriteDriverLogF("lpAddonParam->stAddString = %s", info.stAddString);
+}
+} // namespace
+
+const char* GetQueueName(const SDK_DRIVERC& driver, const SDKQueueC& queue) {
+    const struct { const SDKQueueC* queue; const char* name; } names[] = {
+        {&driver.m_qScan, "m_qScan."}, {&driver.m_qDriver, "m_qDriver."}, {&driver.m_qExtra, "m_qExtra."},
+        {&driver.m_qNextPage, "m_qNextPage."}, {&driver.m_qExtInfo, "m_qExtInfo."}};
+    for (const auto& known : names)
+        if (known.queue == &queue) return known.name;
+    return "Unknown.";
+}
+
+std::string DescribeMessage(SDK_DRIVERC& driver, const SDKMsgC* message) {
+    if (!message) return "(null)";
+    switch (message->GetMsgType()) {
+    case SDK_MSG_WINDOW_START:
+        return Format("SDKMsgWindowStartC(bStarted = %s)",
+                      static_cast<const SDKMsgWindowStartC*>(message)->m_lStarted ? "TRUE" : "FALSE");
+    case SDK_MSG_WINDOW_DONE: return "SDKMsgWindowDoneC";
+    case SDK_MSG_SCAN_DONE: return "SDKMsgScanDoneC";
+    case SDK_MSG_BARDATAREADY: return "SDKMsgBardataReadyC";
+    case SDK_MSG_NEXTPAGE: return "SDKMsgNextPageC";
+    case SDK_MSG_DATA: {
+        const auto* const data = static_cast<const SDKMsgDataC*>(message);
+        return Format("SDKMsgDataC(Size = %lu)", static_cast<unsigned long>(data->GetSize())) + DataExcerpt(data->GetData());
+    }
+    case SDK_MSG_ERROR: {
+        const int code = static_cast<const SDKMsgErrorC*>(message)->m_nCode;
+        return Format("SDKMsgErrorC(%s(%d))", ErrorName(driver, code).c_str(), code);
+    }
+    case SDK_MSG_TAG_ASCII: {
+        const auto* const tag = static_cast<const SDKMsgTagAsciiC*>(message);
+        return Format("SDKMsgTagAsciiC(%s, \"%.127s\")", TagText(driver, tag->m_wTagId).c_str(), tag->m_Text.c_str());
+    }
+    case SDK_MSG_TAG_RAT: {
+        const auto* const tag = static_cast<const SDKMsgTagRatC*>(message);
+        return Format("SDKMsgTagRatC(%s, %ld/%ld)", TagText(driver, tag->m_wTagId).c_str(), long(tag->m_Value.num),
+                      long(tag->m_Value.den));
+    }
+    case SDK_MSG_TAG_LONG: {
+        if (const auto* const carrier = dynamic_cast<const SDKMsgTagRecordC<SDKMsgC>*>(message))
+            return "KorMsgPointerC(" + DescribeMessage(driver, carrier->m_pRecord.get()) + ")";
+        const auto* const tag = static_cast<const SDKMsgTagLongC*>(message);
+        return Format("SDKMsgTagLongC(%s, %ld)", TagText(driver, tag->m_wTagId).c_str(), tag->m_lValue);
+    }
+    default: return "Unknown";
+    }
+}
+
+void DumpCarriedRecord(const SDKMsgC& message) {
+    if (const auto* const tags = dynamic_cast<const SDKMsgTagRecordC<ForwardTags>*>(&message); tags && tags->m_pRecord)
+        DumpForwardTags(*tags->m_pRecord);
+    else if (const auto* const info = dynamic_cast<const SDKMsgTagRecordC<ADDONINFO>*>(&message); info && info->m_pRecord)
+        DumpAddonInfo(*info->m_pRecord);
+}

@@ -1,0 +1,63 @@
+// What the driver's threads hand each other, with a line in the log for each message
+#include "driver/driver_log.h"
+#include "driver/queue_log.h"
+#include "driver/sdk_driver.h"
+#include <algorithm>
+
+namespace { enum PrivateTag { AddonInfoTag = 0x87E, PrintedTextTag = 5086 }; }
+
+void SDK_DRIVERC::PutBuffer(SDKQueueC& queue, MsgPtr message) {
+    if (IsDriverLogOn()) {
+        WriteDriverLog(GetQueueName(*this, queue) + ("PutBuffer(new " + DescribeMessage(*this, message.get())) + ")");
+        DumpCarriedRecord(*message);
+    }
+    if (&queue == &m_qScan && (m_bFilterThreadDied || m_bEnding)) { // nobody would read it
+        WriteDriverLog(m_bFilterThreadDied ? "Filter thread is terminated unexpectedly.  Abort scan thread."
+                                           : "Driver is terminated.  Abort scan thread.");
+        ThrowError(-4526);
+    }
+    queue.PutBuffer(std::move(message));
+}
+
+MsgPtr SDK_DRIVERC::GetBuffer(SDKQueueC& queue) {
+    MsgPtr message = queue.GetBuffer();
+    if (IsDriverLogOn()) {
+        WriteDriverLog(GetQueueName(*this, queue) + ("GetBuffer return " + DescribeMessage(*this, message.get())));
+        if (message) DumpCarriedRecord(*message);
+    }
+    return message;
+}
+
+void SDK_DRIVERC::PutThreadMessage(MsgPtr message) {
+    const unsigned long thread = GetCurrentThreadId();
+    if (thread == m_dwScanThreadId)
+        PutCarried(std::move(message));
+    else if (thread == m_dwFilterThreadId)
+        PutBuffer(m_qExtInfo, std::move(message));
+}
+
+// The text that the imprinter put on the paper: for the host, and for those who print it into the image too
+void SDK_DRIVERC::GetEndorserString(FilterParameter* page) {
+    if (std::exchange(m_bEndorserStringBuilt, true) || EndorserEnable == 0) return;
+    try {
+        std::string text = m_Device.IsNoDevice() ? "Endorser string" : ReadImprinterData();
+        const long side = m_bKor_Front ? 0 : 1;
+        bool onThisSide = false;
+        for (int index = 0; index < EndorserSide.GetLength(); ++index) onThisSide |= EndorserSide.GetLong(index) == side;
+        if (EndorserAddonEnable != 0 && onThisSide) {
+            auto info = std::make_unique<ADDONINFO>();
+            constexpr size_t LongestText = 99;
+            text.copy(info->stAddString, LongestText);
+            GetScanInfo(*info);
+            if (page)
+                page->lpAddonInfo = info.release(); // the page's record owns it
+            else
+                PutBuffer(m_qScan, std::make_unique<SDKMsgTagRecordC<ADDONINFO>>(AddonInfoTag, std::move(info)));
+        }
+        constexpr char ScannerBackslash = 0x7F;
+        std::ranges::replace(text, ScannerBackslash, '\\');
+        PutCarried(std::make_unique<SDKMsgTagAsciiC>(PrintedTextTag, text));
+    } catch (int code) {
+        WriteDriverLogF("GetEndorserString error %d", code); // the page goes on without its text
+    }
+}

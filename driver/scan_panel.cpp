@@ -1,0 +1,17 @@
+// The scan panel on the screen: without the panel library there is none, and nothing is shown or taken over
+#include "driver/driver_log.h"
+#include "driver/sdk_driver.h"
+
+bool SDK_DRIVERC::CreateScanPanel(long) {
+    WriteDriverLog("CreateScanPanel skipped");
+    return false;
+}
+bool SDK_DRIVERC::DestroyScanPanel() {
+    WriteDriverLog("DestroyScanPanel skipped");
+    return false;
+}
+long SDK_DRIVERC::ShowScanPanel(long, bool) { return 0; }
+void SDK_DRIVERC::SendSettingsToPanel(long, long) {}
+
+// A value that is set during a scan counts for the thread that set it; here it is made to count for all.
+void SDK_DRIVERC::SyncTagValueSets(SDKTagBaseC& tag) { tag.ShareValues(); }

@@ -1,0 +1,78 @@
+// Stop requests from the panels, and small options of the driver
+#include "driver/driver_log.h"
+#include "driver/sdk_driver.h"
+#include "sdklib/setscan_ini.h"
+
+// ---- Stops ----
+
+// A stop key counts at once while sheets are scanned ahead, and before a sheet is fed; else at the next check.
+void SDK_DRIVERC::CheckPanelStop(long reason) {
+    constexpr long BeforeFeeding = 2;
+    if (m_pKorPanel && (m_pKorPanel->GetState(1) & PanelStop)) m_bPanelStopPending = true;
+    const long status = GetScannerStatus();
+    if (status & PanelStart) m_bStartKeyPressed = true;
+    if (status & PanelStop) m_bPanelStopPending = true;
+    if (!m_bPanelStopPending) return;
+    if (m_bScanAheadActive) {
+        m_bPanelStopPending = false;
+        if (m_bScanCancel) ThrowError(-4526);
+        ScanStop(m_lStepArgument);
+    } else if (reason == BeforeFeeding) {
+        m_bPanelStopPending = false;
+        ThrowError(-4401);
+    }
+}
+void SDK_DRIVERC::MarkCancelPending(long reason) {
+    if (reason != 2 && m_bScanCancel) m_bPanelStopPending = true;
+}
+long SDK_DRIVERC::GetScannerStatus(long) { return 0; }
+
+void SDK_DRIVERC::MeasureAheadonpagescanByScanPageStart() {
+    if (!m_bEnding) return;
+    WriteDriverLog("MeasureAheadonpagescanByScanPageStart PIX_ERR_CANCEL");
+    ScanCancel(m_lStepArgument);
+}
+void SDK_DRIVERC::MeasureAheadonpagescanByScanReadData() {
+    if (!m_bEnding) return;
+    WriteDriverLog("MeasureAheadonpagescanByScanReadData PIX_ERR_CANCEL");
+    ScanCancel(m_lStepArgument);
+}
+
+void SDK_DRIVERC::ScanCancelCommon() {
+    WriteDriverLog("ScanCancelCommon Start");
+    try {
+        WriteDriverLog("ScanCancelCommon InitializeScanner");
+        InitializeScanner();
+    } catch (int) {
+        WriteDriverLog("ScanCancelCommon InitializeScanner error");
+    }
+    WriteDriverLog("ScanCancelCommon InitializeVariable");
+    InitializeVariable();
+    if (m_pKorPanel) {
+        m_pKorPanel->SetBatchSep(0);
+        m_pKorPanel->SetState(1, false);
+        SendSettingsToPanel(0, 4);
+    }
+    WriteDriverLog("ScanCancelCommon End");
+}
+
+// ---- Options ----
+
+long SDK_DRIVERC::ErrorMessageBox(HWND owner, int code, const char* caption, long style) {
+    constexpr int CaptionText = -129;
+    const std::string title = caption ? caption : GetString(CaptionText);
+    return MessageBoxA(owner ? owner : GetActiveWindow(), GetString(code).c_str(), title.c_str(), UINT(style));
+}
+
+long SDK_DRIVERC::GetTextEnhancedMode() { return ReadSetscanNumber(*this, "TextEnhancedMode", m_lTextEnhancedMode); }
+long SDK_DRIVERC::GetTextEnhancedBrightness() {
+    return ReadSetscanNumber(*this, "TextEnhancedBrightness", m_lTextEnhancedBrightness);
+}
+long SDK_DRIVERC::GetTextEnhancedContrast() {
+    return ReadSetscanNumber(*this, "TextEnhancedContrast", m_lTextEnhancedContrast);
+}
+
+bool SDK_DRIVERC::IsAutoBrightness() { return m_AutoExposureRange.supported && BrightnessAuto != 0; }
+bool SDK_DRIVERC::IsBrightnessExActive() {
+    return GetTextEnhancedMode() == 1 && FilterTextEnhanced != 0 && IsImageKind(0);
+}

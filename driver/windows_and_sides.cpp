@@ -1,0 +1,136 @@
+// Windows of a page, the two sides of a sheet, and the end of a side
+#include "driver/driver_log.h"
+#include "driver/sdk_driver.h"
+#include "sdklib/tags/tag_scopes.h"
+#include <cstdlib>
+
+namespace {
+constexpr long BothSidesScanType = 4, EachSideAStream = 4; // of GetDuplexType
+enum PrivateTag { PageSideTag = 1791, CarriedMessage = 0x86D };
+} // namespace
+
+// ---- Windows ----
+
+bool SDK_DRIVERC::HasMultipleWindows() { return WindowCountFront > 1 || WindowCountBack > 1; }
+bool SDK_DRIVERC::IsMultiWindowMode() const { return m_nWindowCountFrontMax > 1 || m_nWindowCountBackMax > 1; }
+bool SDK_DRIVERC::IsPageRotationOn() { return TagRotationPage != 0; }
+bool SDK_DRIVERC::IsNoPageDetection() {
+    return m_bNoPageDetectionAllowed && TagAutoSize == 0 && TagSpreadSize == 0 && RecognizeDirection == 0;
+}
+
+bool SDK_DRIVERC::IsUniformScanSetting() {
+    if (TagAutoSize != 0 || RecognizeDirection != 0 || HasMultipleWindows()) return false;
+    if (ScanType != BothSidesScanType) return true;
+    struct Setting {
+        long mode;
+        Rational x, y;
+        bool operator==(const Setting&) const = default;
+    };
+    const auto read = [this](long window) {
+        const Selected selected(Window, window);
+        return Setting{ModeEx, XResolution, YResolution};
+    };
+    return read(1) == read(-1);
+}
+
+long SDK_DRIVERC::ImageCountToPageCount(long images, bool bothSides) {
+    if (images == 0) return 0;
+    const long imagesOfSheet = WindowCountFront + (bothSides ? long(WindowCountBack) : 0);
+    return std::max((images + imagesOfSheet - 1) / std::max(imagesOfSheet, 1l), 1l);
+}
+
+void SDK_DRIVERC::LogWindowGeometry(const char* title) {
+    if (!IsDriverLogOn()) return;
+    WriteDriverLogF("%s -> ImageWidth = %ld : ImageLength = %ld : XPosition = %ld : YPosition = %ld", title,
+                    long(ImageWidth), long(ImageLength), long(XPosition), long(YPosition));
+}
+
+// ---- Sides ----
+
+bool SDK_DRIVERC::IsFirstScanSide() { return !m_bBothSides || m_bKor_Front == (ReverseScanType == 0); }
+
+CPageImageBuffer& SDK_DRIVERC::GetPageImageBuffer() {
+    return !m_pPageFrontImageBuffer.bPageComplete && m_pPageBackImageBuffer.bPageComplete ? m_pPageBackImageBuffer
+                                                                                           : m_pPageFrontImageBuffer;
+}
+
+// The two sensors do not lie opposite each other: one side begins some lines early, the other ends late.
+void SDK_DRIVERC::InitializePage(bool bothSides, bool front) {
+    constexpr long MicrometresPerInch = 25400;
+    const long lines = std::labs(m_lFrontBackOffset) * Rational(XResolution).IntegerPart() / MicrometresPerInch;
+    if (m_lFrontBackOffset != 0) {
+        const bool linesAbove = front == (m_lFrontBackOffset < 0);
+        m_lUpperOffset.of(front) = linesAbove ? lines : 0;
+        m_lLowerOffset.of(front) = linesAbove ? 0 : lines;
+    }
+    const long readPage = TagReadPage;
+    if (!bothSides && (readPage == 0 || readPage == 1 || readPage == 4 || readPage == 5))
+        m_lUpperOffset.of(front) = m_lLowerOffset.of(front) = 0;
+}
+
+void SDK_DRIVERC::IncrementPageCounters() {
+    const bool eachSide = GetDuplexType() == EachSideAStream;
+    const long scanned = !eachSide && m_bBothSides && TagSpreadSize == 0 ? 2 : 1;
+    TagScannedPageCount = TagScannedPageCount + scanned;
+    if (!eachSide || !m_bBothSides || !m_bKor_Front) TagFeedCount = TagFeedCount + 1;
+}
+void SDK_DRIVERC::CountPage() {
+    if (!m_ReSamplingSides.IsBoth()) IncrementPageCounters();
+    AllReset(0, bStartSCSIReadDataSendDoneYes);
+}
+
+// ---- The end of a side ----
+
+void SDK_DRIVERC::PutCarried(MsgPtr message) {
+    PutBuffer(m_qScan, std::make_unique<SDKMsgTagRecordC<SDKMsgC>>(CarriedMessage, std::move(message)));
+}
+
+bool SDK_DRIVERC::IsLastWindowOfSide() {
+    const bool back = m_bDuplexScanType && !IsFirstScanSide();
+    return std::labs(Window) == (back ? WindowCountBack : WindowCountFront);
+}
+
+// What was found out about this side does not hold for the next one.
+void SDK_DRIVERC::ForgetSideResults() {
+    SideWindowRecord& windows = m_bKor_Front ? m_MultiScanState.FrontWindows : m_MultiScanState.BackWindows;
+    windows.bBlankSkipDone = false;
+    m_bPageFed = false;
+    if (TagAutoSize != 0 && TagAutoSizeOption != 0)
+        MirrorDetectedArea();
+    else
+        (m_bKor_Front ? m_MultiScanState.FrontArea : m_MultiScanState.BackArea) = {};
+    if (RecognizeDirection != 0) {
+        RecognizedAngle = 1;
+        m_DirectionResult = {};
+    }
+}
+
+void SDK_DRIVERC::PutPageProcessingTags() {
+    PutCarried(std::make_unique<SDKMsgTagLongC>(PageSideTag, m_bKor_Front ? 0 : 1));
+    if (RecognizeDirection != 0 && m_DirectionResult.bRequested) {
+        const long quarterTurn = m_DirectionResult.bDetected ? m_DirectionResult.lAngle / 90 + 1 : 0;
+        PutCarried(std::make_unique<SDKMsgTagLongC>(RecognizedAngle.GetTagId(), quarterTurn));
+    }
+    GetEndorserString();
+    if (m_bReSamplingNotErase) return;
+    ForgetSideResults();
+
+    const bool sizeFromScanner = TagAutoSize != 0 && TagAutoSizeOption == 1;
+    if (ScanAhead == 1 && IsLastWindowOfSide() && (!m_bBothSides || m_PageProcessingSides.IsNone()) &&
+        (m_ScannerState.Is(bPreScanDoneYes) || sizeFromScanner) && !m_ScannerState.Is(bPageProcessingTagsPut)) {
+        m_ReSamplingSides.Clear();
+        AllReset(sizeFromScanner ? bPageProcessingTagsPut : 0ul,
+                 bScan | bParameterSet | bReSamplingScan | bReSamplingParameterSet | bPreScanDoneYes);
+    }
+    if (!m_bScanAheadActive || m_PageProcessingSides.IsAny()) return;
+    if (m_bBothSides) {
+        WriteDriverLog("Duplex Page Processing Set");
+        m_PageProcessingSides.SetBoth();
+    } else if (m_bKor_Front) {
+        WriteDriverLog("Front Page Processing Set");
+        m_PageProcessingSides.SetFrontOnly();
+    } else {
+        WriteDriverLog("Back Page Processing Set");
+        m_PageProcessingSides.SetBackOnly();
+    }
+}
