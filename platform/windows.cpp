@@ -292,6 +292,7 @@ BOOL GetCursorPos(POINT* point) {
     return TRUE;
 }
 
+HCURSOR LoadCursorA(HINSTANCE, LPCSTR) { return nullptr; }
 HCURSOR SetCursor(HCURSOR) { return nullptr; }
 
 int GetSystemMetrics(int index) {

@@ -295,6 +295,8 @@ int LoadStringA(HINSTANCE module, UINT id, LPSTR text, int size);
 HRSRC FindResourceExA(HMODULE module, LPCSTR type, LPCSTR name, WORD language);
 HANDLE LoadImageA(HINSTANCE module, LPCSTR name, UINT type, int width, int height, UINT flags);
 HICON LoadIconA(HINSTANCE module, LPCSTR name);
+inline const LPCSTR IDC_WAIT = MAKEINTRESOURCEA(32514);
+HCURSOR LoadCursorA(HINSTANCE module, LPCSTR name);
 BOOL DestroyIcon(HICON icon);
 
 constexpr DWORD VER_PLATFORM_WIN32s = 0, VER_PLATFORM_WIN32_WINDOWS = 1, VER_PLATFORM_WIN32_NT = 2;

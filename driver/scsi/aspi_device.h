@@ -1,12 +1,11 @@
 // Scanners on a SCSI bus, through ASPI. Their connections are named "SCSI 3", "SCSI 1-5" (adapter) or "SCSI 3:1" (unit).
 #pragma once
 #include "driver/scsi/scsi_request.h"
-#include "platform/windows.h"
+#include "platform/aspi.h"
 #include <memory>
 #include <string>
 #include <vector>
 
-struct SRB_ExecSCSICmd;
 class SDKDriverBaseC;
 
 struct ScsiAddress {
@@ -17,11 +16,12 @@ struct ScsiAddress {
 
 class AspiDevice {
 public:
+    static constexpr char LibraryName[] = "wnaspi32.dll";
     static constexpr unsigned long NoLimit = 0xFFFFFFFF;
 
-    AspiDevice();
+    AspiDevice() = default;
     AspiDevice(const AspiDevice&) = delete;
-    ~AspiDevice();
+    ~AspiDevice() { Terminate(); }
 
     void Initialize(long flags); // 1: enumerate logical units too
     void Terminate();
@@ -32,40 +32,43 @@ public:
     bool Match(const std::string& inquiryTemplate, const std::string& mask, long length);
     long SetTimeout(long milliseconds); // answers the time-out before
 
-    // 0 when the command ended: CheckStatus judges it. Else the code for a command that did not.
-    int Execute(const ScsiRequest& request, SDKDriverBaseC* driver);
-    const unsigned char* GetRequestBlock() const;
+    void Execute(const ScsiRequest& request, SDKDriverBaseC* driver); // -4410: it hung. Else CheckStatus tells the end.
+    const unsigned char* GetRequestBlock() const { return &m_pRequest->SRB_Cmd; }
     static void CheckStatus(const unsigned char* requestBlock); // throws the code of a failure
-    ConstBytes GetSense() const;
+    ConstBytes GetSense() const { return m_pRequest->SenseArea; }
 
-    bool IsAvailable() const { return m_hLibrary != nullptr; }
-    bool HasAdapters() const;
     const ScsiAddress& GetAddress() const { return m_Address; }
-    unsigned long GetMaxTransfer() const { return m_dwMaxTransfer; }
+    unsigned long GetMaxTransfer() const { return m_dwMaxTransfer; } // a command carries no more
+    long AskMaxTransfer(int adapter) const;                          // what the adapter says of itself
     unsigned long GetFileVersion() const { return m_dwFileVersion; }
 
 private:
     static constexpr int Adapters = 8, Targets = 16, Units = 8;
 
     void FindAdapters(int count);
+    bool AskAdapter(SRB_HAInquiry& adapter, int number) const;
+    void AlignTo(const SRB_HAInquiry& adapter);
     bool StepToNextAddress();
     void SendInquiry(long length);
     bool MatchStoredInquiry(const std::string& inquiryTemplate, const std::string& mask, long length) const;
     void SendTimeout();
-    bool WaitForEnd();
-    void AbandonHungCommand(SDKDriverBaseC* driver);
+    void FillRequestBlock(const ScsiRequest& request);
     bool IsPending() const;
-    void NewRequestBlock();
+    bool WaitForEnd();
+    void AbortHungCommand(SDKDriverBaseC* driver);
+    void AbandonHungCommand();
 
-    HMODULE m_hLibrary = nullptr;
-    unsigned long (*m_pSend)(void* request) = nullptr;
+    HMODULE m_hLibrary = nullptr; // null: no ASPI here
+    SendASPI32CommandFunction m_pSend = nullptr;
     bool m_abAdapters[Adapters]{};
-    bool m_bWithUnits = false, m_bLargeTransfers = false;
+    bool m_bWithUnits = false;
     unsigned long m_dwFileVersion = 0, m_dwMaxTransfer = NoLimit;
     long m_lTimeout = 0, m_lSentTimeout = 0;
     ScsiAddress m_Address;
-    int m_nNextAddress = 0;
-    std::vector<unsigned char> m_Inquiry;
-    std::unique_ptr<SRB_ExecSCSICmd> m_pRequest;
+    int m_nNextAddress = 0; // counts units, targets and adapters
+    unsigned m_nAlignment = 1; // of the memory that the adapter reads into
+    std::vector<unsigned char> m_InquiryArea;
+    Bytes m_Inquiry;
+    std::unique_ptr<SRB_ExecSCSICmd> m_pRequest = std::make_unique<SRB_ExecSCSICmd>();
     HANDLE m_hEvent = nullptr;
 };

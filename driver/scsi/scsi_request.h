@@ -17,7 +17,18 @@ struct ScsiRequest {
     static ScsiRequest Write(const SDKCmdC& cdb, ConstBytes data) {
         return {cdb.GetBuffer(), DataPhase::Write, {const_cast<unsigned char*>(data.data()), data.size()}, &cdb};
     }
+    // The data are a layout themselves. Count 0: all of it.
+    static ScsiRequest Read(const SDKCmdC& cdb, SDKCmdC& data, size_t count = 0);
+    static ScsiRequest Write(const SDKCmdC& cdb, const SDKCmdC& data, size_t count = 0);
 };
+
+// How long the command is that begins with this operation code; -4501: that is not known
+size_t GetCdbLength(unsigned char operationCode);
+
+// What the buses answer when a command did not reach its end
+constexpr int CommandFailed = -4561; // the scanner has sense data for it
+constexpr int NoConnection = -4437;
+int GetStatusError(unsigned long status); // of a bus: 0 pending, 2 aborted, 130 no device, ...
 
 // Held for the whole of a command, its sense data included: one command at a time in this process
 CCritSec& GetCommandLock();
@@ -25,3 +36,4 @@ CCritSec& GetCommandLock();
 // The framework's debug log
 void LogRequest(const ScsiRequest& request);
 void LogAnswer(const ScsiRequest& request);
+void LogInquiry(ConstBytes answer);

@@ -6,8 +6,6 @@
 
 class StiDevice : public SDKDeviceBaseC {
 public:
-    static constexpr int SenseLength = 14;
-
     void Initialize(long flags) override;
     void Terminate() override;
     void RescanBus() override { m_Aspi.RescanBus(); }
@@ -23,24 +21,29 @@ public:
     void Execute(const ScsiRequest& request); // ends in CheckError
     void RequestSense(SDKCmdC& sense) const; // of the command that failed last
 
-    bool IsSti() const { return m_pContext && m_pContext->IsOpen(); }
-    void OpenStiDevice(); // the one chosen last; -1111: somebody else has locked it
+    bool IsSti() const { return !m_bUseAspi && m_pContext && m_pContext->IsOpen(); }
+    void OpenStiDevice(); // again, after it was closed for another program; -1111: that one still has it
     void CloseStiDevice();
     void SendEscape(DWORD function, void* in);
-    bool IsLargeTransferDevice() { return m_pContext && m_pContext->IsLargeTransferDevice(); }
 
     int GetHostAdapterId() const { return m_Aspi.GetAddress().adapter; }
     int GetTargetId() const { return m_Aspi.GetAddress().target; }
-    unsigned long GetMaxTransfer() const { return m_Aspi.GetMaxTransfer(); }
+    unsigned long GetMaxTransfer() const { return m_Aspi.GetMaxTransfer(); } // over ASPI no command carries more
+    long AskMaxTransfer(int hostAdapter); // what the device or the adapter says; 0 or less: nothing of use
 
 protected:
     std::string GetAddress() const; // the same for every name of one scanner
 
 private:
+    enum class Probe { Missing, Locked, Found };
+
     StiContext& GetContext();
-    void OpenSti(const std::string& nameEnd);
-    bool ProbeSti(const StiDeviceRecord& record);
-    int ExecuteSti(const ScsiRequest& request);
+    void OpenSti(const std::string& connection);
+    Probe ProbeSti(const StiDeviceRecord& record);
+    void Transmit(const ScsiRequest& request);
+    void ExecuteSti(const ScsiRequest& request);
+    void SendRecord(const ScsiRequest& request);
+    const unsigned char* GetStatus() const; // as CheckError takes it
 
     AspiDevice m_Aspi;
     std::unique_ptr<StiContext> m_pContext;
@@ -48,5 +51,5 @@ private:
     bool m_bFirstNext = false, m_bStiFound = false, m_bAspiStarted = false;
     size_t m_nNextRecord = 0;
     DWORD m_dwStatus = 0;
-    unsigned char m_abSense[SenseLength]{};
+    unsigned char m_abSense[64]{};
 };

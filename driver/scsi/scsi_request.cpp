@@ -1,0 +1,76 @@
+#include "driver/scsi/scsi_request.h"
+#include "KorClassLib/throw_error.h"
+#include "driver/scsi/command_set.h"
+#include "sdklib/debug_log.h"
+#include <algorithm>
+
+static size_t CountOf(const SDKCmdC& data, size_t count) {
+    return count == 0 ? data.GetLength() : std::min(count, data.GetLength());
+}
+
+ScsiRequest ScsiRequest::Read(const SDKCmdC& cdb, SDKCmdC& data, size_t count) {
+    ScsiRequest request = Read(cdb, data.GetBuffer().first(CountOf(data, count)));
+    request.dataLayout = &data;
+    return request;
+}
+
+ScsiRequest ScsiRequest::Write(const SDKCmdC& cdb, const SDKCmdC& data, size_t count) {
+    ScsiRequest request = Write(cdb, data.GetBuffer().first(CountOf(data, count)));
+    request.dataLayout = &data;
+    return request;
+}
+
+size_t GetCdbLength(unsigned char operationCode) {
+    static constexpr size_t Lengths[] = {6, 10, 10, 0, 0, 12, 6, 10}; // by group
+    const size_t length = Lengths[operationCode >> 5];
+    if (length != 0) return length;
+    SDKDebugPrint(2, "throwing PIX_ERR_PARAM.  Couldn't calculate CDB Length.  must specify\n");
+    ThrowError(-4501);
+}
+
+int GetStatusError(unsigned long status) {
+    switch (status) {
+    case 0: return -4556;
+    case 2: return -4557;
+    case 128: return -4558;
+    case 129: return -4559;
+    case 130: return -4560;
+    default: return CommandFailed;
+    }
+}
+
+CCritSec& GetCommandLock() {
+    static CCritSec& lock = *new CCritSec; // late threads may still need it
+    return lock;
+}
+
+void LogRequest(const ScsiRequest& request) {
+    static constexpr const char* Titles[] = {"Exececute Commmand:\n", "Read Data Command:\n", "Write Command:\n"};
+    if (request.cdbLayout) {
+        SDKDebugPrint(2, "%s", Titles[static_cast<int>(request.phase)]);
+        request.cdbLayout->DumpCdb(2);
+    }
+    const bool writes = request.phase == DataPhase::Write;
+    if (writes && request.dataLayout) {
+        SDKDebugPrint(2, "Write Data:\n");
+        request.dataLayout->DumpCdb(4);
+    } else if (writes) {
+        SDKDebugDump(4, "Write Data", request.data);
+    }
+    if (request.dataLayout)
+        SDKDebugPrint(2, "** Attempting to %s %u bytes\n", writes ? "write" : "read",
+                      static_cast<unsigned>(request.data.size()));
+}
+
+void LogAnswer(const ScsiRequest& request) {
+    if (request.phase != DataPhase::Read) return;
+    if (!request.dataLayout) return SDKDebugDump(4, "Read Data", request.data);
+    SDKDebugPrint(2, "Returned Data:\n");
+    request.dataLayout->DumpCdb(4);
+}
+
+void LogInquiry(ConstBytes answer) {
+    Command<InquiryData> data;
+    data.CopyFrom(answer);
+    data.DumpCdb(4);
+}

@@ -1,0 +1,149 @@
+#include "driver/scsi/sti_context.h"
+#include "KorClassLib/throw_error.h"
+#include "sdklib/debug_log.h"
+#include <span>
+
+namespace {
+
+// Windows 95, Win32s, and Windows NT up to version 4 have none.
+bool HasStillImage() {
+    SDKDebugPrint(1, "STI: Checking platform");
+    OSVERSIONINFOA version{sizeof version};
+    if (!GetVersionExA(&version)) return false;
+    SDKDebugPrint(1, "Id: %lx  Major: %lx  Minor: %lx", version.dwPlatformId, version.dwMajorVersion,
+                  version.dwMinorVersion);
+    switch (version.dwPlatformId) {
+    case VER_PLATFORM_WIN32_NT: return version.dwMajorVersion > 4;
+    case VER_PLATFORM_WIN32_WINDOWS: return version.dwMajorVersion > 4 || version.dwMinorVersion > 0;
+    default: return false;
+    }
+}
+
+std::string ToAnsi(const WCHAR* wide) {
+    char text[2 * 128 + 1] = "";
+    WideCharToMultiByte(CP_ACP, 0, wide, -1, text, sizeof text, nullptr, nullptr);
+    return text;
+}
+
+std::string DescribeError(HRESULT result) {
+    char text[256] = "";
+    FormatMessageA(FORMAT_MESSAGE_FROM_SYSTEM | FORMAT_MESSAGE_IGNORE_INSERTS, nullptr, result, 0, text, sizeof text,
+                   nullptr);
+    return text;
+}
+
+} // namespace
+
+// ---- Names ----
+
+std::string StiDeviceRecord::GetConnection() const {
+    constexpr size_t Shown = 4;
+    const size_t length = internalName.size();
+    return StiContext::ConnectionPrefix + (length < Shown ? std::string() : internalName.substr(length - Shown));
+}
+
+bool StiDeviceRecord::HasConnection(const std::string& connection) const {
+    const std::string end = connection.substr(sizeof StiContext::ConnectionPrefix - 1);
+    return internalName.size() >= std::max<size_t>(4, end.size()) &&
+           lstrcmpiA(internalName.c_str() + internalName.size() - end.size(), end.c_str()) == 0;
+}
+
+// ---- The library ----
+
+StiContext::StiContext() {
+    if (!HasStillImage()) return;
+    LoadStillImage();
+    if (m_pStillImage) ListDevices();
+}
+
+StiContext::~StiContext() {
+    CloseDevice();
+    if (m_pStillImage) m_pStillImage->Release();
+    if (m_hLibrary) FreeLibrary(m_hLibrary);
+}
+
+void StiContext::LoadStillImage() {
+    SDKDebugPrint(1, "STI: Load STI");
+    char folder[128] = "";
+    GetSystemDirectoryA(folder, sizeof folder);
+    m_hLibrary = LoadLibraryA((std::string(folder) + "\\STI.DLL").c_str());
+    const auto create = m_hLibrary ? reinterpret_cast<StiCreateInstanceWFunction>(
+                                         GetProcAddress(m_hLibrary, "StiCreateInstanceW"))
+                                   : nullptr;
+    if (!create) return;
+    SDKDebugPrint(1, "STI: CreateInstance");
+    if (create(GetModuleHandleA(nullptr), STI_VERSION, &m_pStillImage) < 0) m_pStillImage = nullptr;
+}
+
+void StiContext::ListDevices() {
+    SDKDebugPrint(1, "STI: GetDeviceList");
+    DWORD count = 0;
+    STI_DEVICE_INFORMATIONW* list = nullptr;
+    if (m_pStillImage->GetDeviceList(0, 0, &count, &list) < 0) return;
+    SDKDebugPrint(1, "STI: GetDeviceList says %lu devices", count);
+    for (const STI_DEVICE_INFORMATIONW& device : std::span(list, count))
+        m_Records.push_back({ToAnsi(device.szDeviceDescription).substr(0, 32), ToAnsi(device.szDeviceInternalName),
+                             device.szDeviceInternalName});
+
+    // A key on a scanner has started the host: only that scanner is meant.
+    WCHAR launcher[128] = u"", event[128] = u"";
+    DWORD eventCode = 0;
+    if (m_pStillImage->GetSTILaunchInformation(launcher, &eventCode, event) >= 0)
+        for (const StiDeviceRecord& record : m_Records)
+            if (record.wideName == launcher) {
+                SDKDebugPrint(1, "STI: found by event!");
+                m_Records = {StiDeviceRecord(record)};
+                break;
+            }
+    for (size_t i = 0; i < m_Records.size(); ++i) {
+        SDKDebugPrint(1, "STI: Device[%d]", static_cast<int>(i));
+        SDKDebugPrint(1, "STI:   Name         = %s", m_Records[i].displayName.c_str());
+        SDKDebugPrint(1, "STI:   InternalName = %s", m_Records[i].internalName.c_str());
+    }
+}
+
+// ---- The device ----
+
+void StiContext::Choose(const StiDeviceRecord& record) {
+    if (record.wideName != m_Chosen.wideName) CloseDevice();
+    m_Chosen = record;
+}
+
+void StiContext::OpenDevice() {
+    constexpr DWORD LockTimeout = 1000;
+    if (!m_pStillImage || m_Chosen.wideName.empty() || m_pDevice) return;
+    SDKDebugPrint(1, "STI: calling CreateDevice in open");
+    IStiDevice* device = nullptr;
+    HRESULT result = m_pStillImage->CreateDevice(m_Chosen.wideName.c_str(), STI_DEVICE_CREATE_BOTH, &device, nullptr);
+    if (result < 0 || !device) {
+        SDKDebugPrint(1, "STI: CreateDevice() failed. hResult==0x%08lx", result);
+        SDKDebugPrint(1, "Error means: %s", DescribeError(result).c_str());
+        return;
+    }
+    SDKDebugPrint(1, "STI: calling LockDevice in open");
+    result = device->LockDevice(LockTimeout);
+    if (result < 0) {
+        SDKDebugPrint(1, "STI: LockDevice() failed.  hResult==0x%08lx", result);
+        device->Release();
+        ThrowError(-1111);
+    }
+    m_pDevice = device;
+    SDKDebugPrint(1, "STI: done with open");
+}
+
+void StiContext::CloseDevice() {
+    if (!m_pDevice) return;
+    m_pDevice->UnLockDevice();
+    m_pDevice->Release();
+    m_pDevice = nullptr;
+}
+
+void StiContext::Escape(DWORD function, void* in) {
+    if (m_pDevice) m_pDevice->Escape(function, in, 0, nullptr, 0);
+}
+
+bool StiContext::IsLargeTransferDevice() {
+    DWORD answer = 0;
+    Escape(StiAskLargeTransfers, &answer);
+    return answer == 1;
+}

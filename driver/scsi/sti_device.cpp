@@ -1,0 +1,202 @@
+#include "driver/scsi/sti_device.h"
+#include "KorClassLib/throw_error.h"
+#include "driver/scsi/command_set.h"
+#include "sdklib/debug_log.h"
+#include <algorithm>
+
+namespace {
+
+bool IsHeld(int key) { return GetAsyncKeyState(key) < 0; }
+bool StartsWith(const std::string& text, const char* prefix) {
+    return lstrcmpiA(text.substr(0, lstrlenA(prefix)).c_str(), prefix) == 0;
+}
+
+} // namespace
+
+void StiDevice::Initialize(long flags) {
+    constexpr long FirstTimeout = 5000;
+    m_pContext.reset();
+    try {
+        m_Aspi.Initialize(flags);
+    } catch (int) { // then there are no addresses on a SCSI bus
+    }
+    SetTimeout(FirstTimeout);
+}
+
+void StiDevice::Terminate() {
+    m_pContext.reset();
+    m_Aspi.Terminate();
+}
+
+StiContext& StiDevice::GetContext() {
+    if (!m_pContext) m_pContext = std::make_unique<StiContext>();
+    return *m_pContext;
+}
+
+// ---- Opening a scanner ----
+
+void StiDevice::Open(const std::string& connection) {
+    SDKDebugPrint(1, "Open got [%s]", connection.c_str());
+    m_bNoDevice = lstrcmpiA(connection.c_str(), "None") == 0;
+    const bool usesSti = StartsWith(connection, StiContext::ConnectionPrefix);
+    if (!usesSti && m_pContext) m_pContext->CloseDevice(); // other programs may want it
+    if (m_bNoDevice) return;
+    m_bUseAspi = !usesSti;
+    if (usesSti) OpenSti(connection);
+    else m_Aspi.Open(connection);
+}
+
+void StiDevice::OpenSti(const std::string& connection) {
+    StiContext& context = GetContext();
+    const auto record = std::ranges::find_if(context.GetRecords(), [&](const StiDeviceRecord& each) {
+        return each.HasConnection(connection) && MatchSTI(each.displayName);
+    });
+    if (record == context.GetRecords().end()) ThrowError(NoConnection);
+    context.Choose(*record);
+    try {
+        context.OpenDevice();
+    } catch (int) {
+        ThrowError(NoConnection);
+    }
+    if (!context.IsOpen()) ThrowError(NoConnection);
+}
+
+void StiDevice::OpenStiDevice() {
+    if (!m_bUseAspi && m_pContext) m_pContext->OpenDevice();
+}
+void StiDevice::CloseStiDevice() {
+    if (m_pContext) m_pContext->CloseDevice();
+}
+void StiDevice::SendEscape(DWORD function, void* in) {
+    if (IsSti()) m_pContext->Escape(function, in);
+}
+
+std::string StiDevice::GetAddress() const {
+    if (m_bNoDevice) return "None";
+    return m_bUseAspi || !m_pContext ? m_Aspi.GetAddress().GetName(true) : m_pContext->GetChosenName();
+}
+
+long StiDevice::AskMaxTransfer(int hostAdapter) {
+    if (!IsSti()) return m_Aspi.AskMaxTransfer(hostAdapter);
+    if (m_pContext->IsLargeTransferDevice()) return 0x100000;
+    DWORD length = 0;
+    SendEscape(StiAskMaxTransfer, &length);
+    return static_cast<long>(length);
+}
+
+// ---- Looking for scanners ----
+
+void StiDevice::IterateBegin() {
+    m_bFirstNext = m_bNoDevice = true;
+    m_bStiFound = m_bAspiStarted = false;
+    m_nNextRecord = 0;
+    GetContext();
+}
+
+bool StiDevice::IterateNext(std::string& name, std::string& description) {
+    if (std::exchange(m_bFirstNext, false) && IsHeld(VK_SHIFT) && IsHeld(VK_CONTROL)) {
+        name = "None";
+        description = "Simulated Connection";
+        return true;
+    }
+    m_bNoDevice = false;
+    const std::vector<StiDeviceRecord>& records = GetContext().GetRecords();
+    while (m_nNextRecord < records.size()) {
+        const StiDeviceRecord& record = records[m_nNextRecord++];
+        if (!MatchSTI(record.displayName)) continue;
+        const Probe probe = ProbeSti(record);
+        if (probe != Probe::Missing) m_bStiFound = true;
+        if (probe != Probe::Found) continue;
+        name = record.GetConnection();
+        return true;
+    }
+    description.clear();
+    if (m_bStiFound) return false;
+    m_bUseAspi = true;
+    if (!std::exchange(m_bAspiStarted, true)) m_Aspi.IterateBegin();
+    return m_Aspi.IterateNext(name, description);
+}
+
+StiDevice::Probe StiDevice::ProbeSti(const StiDeviceRecord& record) {
+    constexpr int Locked = -1111;
+    StiContext& context = GetContext();
+    m_bUseAspi = false;
+    try {
+        context.Choose(record);
+        context.OpenDevice();
+        if (!context.IsOpen()) return Probe::Missing;
+        if (context.IsLargeTransferDevice()) return Probe::Found; // it has answered
+        unsigned char answer[36];
+        ExecuteSti(ScsiRequest::Read(Command<InquiryCDB>(), answer));
+        StiDevice::CheckError(0, GetStatus()); // a driver's own scan has nothing to do with it
+        LogInquiry(answer);
+        return Probe::Found;
+    } catch (int code) {
+        return code == Locked ? Probe::Locked : Probe::Missing;
+    }
+}
+
+bool StiDevice::Match(const std::string& inquiryTemplate, const std::string& mask, long length) {
+    return m_bNoDevice || IsSti() || m_Aspi.Match(inquiryTemplate, mask, length);
+}
+
+// ---- Commands ----
+
+void StiDevice::Execute(const ScsiRequest& request) {
+    LogRequest(request);
+    if (m_bNoDevice) {
+        if (request.phase == DataPhase::Read) std::ranges::fill(request.data, 0);
+        return;
+    }
+    if (m_bUseAspi) m_Aspi.Execute(request, m_pDriver);
+    else ExecuteSti(request);
+    CheckError(0, GetStatus());
+    LogAnswer(request);
+}
+
+const unsigned char* StiDevice::GetStatus() const {
+    return m_bUseAspi ? m_Aspi.GetRequestBlock() : reinterpret_cast<const unsigned char*>(&m_dwStatus);
+}
+
+void StiDevice::SendRecord(const ScsiRequest& request) {
+    static constexpr DWORD Directions[] = {StiNoData, StiReadData, StiWriteData};
+    StiCommandRecord record{};
+    if (request.cdb.size() > sizeof record.cdb) ThrowError(-4501);
+    record.direction = Directions[static_cast<int>(request.phase)];
+    std::ranges::copy(request.cdb, record.cdb);
+    record.cdbLength = static_cast<WORD>(request.cdb.size());
+    record.dataLength = request.data.size();
+    record.data = request.data.data();
+    record.statusAddress = &record.status;
+    m_pContext->Escape(StiExecuteCommand, &record);
+    m_dwStatus = record.status; // 0 when the device has gone
+    SDKDebugPrint(2, "Command done; status == 0x%lx\n", m_dwStatus);
+}
+
+void StiDevice::ExecuteSti(const ScsiRequest& request) {
+    constexpr DWORD HasSense = 4;
+    if (!m_pContext || !m_pContext->IsOpen()) ThrowError(NoConnection);
+    SendRecord(request);
+    if (m_dwStatus == StiGood) return;
+    SDKDebugPrint(2, "SCSI command did NOT complete successfully\n");
+    std::ranges::fill(m_abSense, 0);
+    SendRecord(ScsiRequest::Read(Command<SenseCDB>(), Bytes(m_abSense).first(SenseData.length)));
+    StiDevice::CheckError(0, GetStatus());
+    m_dwStatus = HasSense;
+}
+
+void StiDevice::RequestSense(SDKCmdC& sense) const {
+    sense.CopyFrom(m_bUseAspi ? m_Aspi.GetSense() : ConstBytes(m_abSense));
+    SDKDebugPrint(2, "Got Sense Data:\n");
+    sense.DumpCdb(4);
+}
+
+void StiDevice::CheckError(int code, const unsigned char* request) {
+    if (code != 0) ThrowError(code);
+    if (!request) return;
+    if (m_bUseAspi) return AspiDevice::CheckStatus(request);
+    DWORD status;
+    std::copy_n(request, sizeof status, reinterpret_cast<unsigned char*>(&status));
+    constexpr DWORD Successes[] = {StiGood, 3, 224, 228, 230};
+    if (std::ranges::find(Successes, status) == std::end(Successes)) ThrowError(GetStatusError(status));
+}
