@@ -1,7 +1,7 @@
 #include "driver/scsi/aspi_device.h"
-#include "KorClassLib/throw_error.h"
 #include "driver/scsi/aspi_version.h"
 #include "driver/scsi/command_set.h"
+#include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/localisation.h"
 #include <algorithm>
@@ -18,9 +18,7 @@ template <class Value> Value ReadAdapterValue(const SRB_HAInquiry& adapter, int 
     return value;
 }
 // Newer versions of ASPI count in pages, one more than a command may carry.
-unsigned long ReadPageLimit(const SRB_HAInquiry& adapter) {
-    return (ReadAdapterValue<DWORD>(adapter, 8) - 1) * 4096;
-}
+unsigned long ReadPageLimit(const SRB_HAInquiry& adapter) { return (ReadAdapterValue<DWORD>(adapter, 8) - 1) * 4096; }
 
 } // namespace
 
@@ -223,7 +221,8 @@ bool AspiDevice::MatchStoredInquiry(const std::string& inquiryTemplate, const st
     for (size_t i = 0; i < std::min({m_Inquiry.size(), mask.size(), static_cast<size_t>(length)}); ++i) {
         char byte[4];
         std::snprintf(byte, sizeof byte, "%02X", m_Inquiry[i]);
-        if (mask[i] == '1' && (inquiryTemplate.size() < 2 * i || inquiryTemplate.compare(2 * i, 2, byte) != 0)) return false;
+        if (mask[i] == '1' && (inquiryTemplate.size() < 2 * i || inquiryTemplate.compare(2 * i, 2, byte) != 0))
+            return false;
     }
     return true;
 }
@@ -264,7 +263,7 @@ bool AspiDevice::IsPending() const { // written by the bus
 
 bool AspiDevice::WaitForEnd() {
     constexpr DWORD Grace = 10'000; // the layer itself should have ended the command long before
-    while (IsPending()) { // the event may still be that of the command before, signalled late
+    while (IsPending()) {           // the event may still be that of the command before, signalled late
         if (WaitForSingleObject(m_hEvent, m_lTimeout + Grace) != WAIT_OBJECT_0) return false;
         ResetEvent(m_hEvent);
     }
@@ -308,7 +307,8 @@ void AspiDevice::AbortHungCommand(SDKDriverBaseC* driver) {
 // The bus may still write into the request and signal its event: they stay with that command for good.
 void AspiDevice::AbandonHungCommand() {
     SDKDebugPrint(1, "User answered cancel; this may not be safe.\n");
-    static std::vector<std::unique_ptr<SRB_ExecSCSICmd>>& abandoned = *new std::vector<std::unique_ptr<SRB_ExecSCSICmd>>;
+    static std::vector<std::unique_ptr<SRB_ExecSCSICmd>>& abandoned =
+        *new std::vector<std::unique_ptr<SRB_ExecSCSICmd>>;
     static CCritSec lock;
     const CCritSecLock guard(lock);
     abandoned.push_back(std::exchange(m_pRequest, std::make_unique<SRB_ExecSCSICmd>()));

@@ -1,4 +1,4 @@
-// Scanners on a SCSI bus, through ASPI. Their connections are named "SCSI 3", "SCSI 1-5" (adapter) or "SCSI 3:1" (unit).
+// Scanners on a SCSI bus, through ASPI. Connections are named "SCSI 3", "SCSI 1-5" (adapter) or "SCSI 3:1" (unit).
 #pragma once
 #include "driver/scsi/scsi_request.h"
 #include "platform/aspi.h"

@@ -5,7 +5,8 @@
 static std::vector<BYTE> ReadVersionResource(const std::string& file) {
     DWORD reserved = 0;
     std::vector<BYTE> resource(GetFileVersionInfoSizeA(file.c_str(), &reserved));
-    if (!resource.empty() && !GetFileVersionInfoA(file.c_str(), 0, static_cast<DWORD>(resource.size()), resource.data()))
+    if (!resource.empty() &&
+        !GetFileVersionInfoA(file.c_str(), 0, static_cast<DWORD>(resource.size()), resource.data()))
         resource.clear();
     return resource;
 }

@@ -5,7 +5,10 @@
 
 class CCommandStatistics {
 public:
-    struct Entry { DWORD bytes, commands = 0; LONGLONG ticks = 0; };
+    struct Entry {
+        DWORD bytes, commands = 0;
+        LONGLONG ticks = 0;
+    };
 
     explicit CCommandStatistics(bool enabled) : m_bEnabled(enabled) {}
     static CCommandStatistics& Get(); // the module's, used while a command has the lock

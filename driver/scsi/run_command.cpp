@@ -1,6 +1,6 @@
 #include "driver/scsi/run_command.h"
-#include "KorClassLib/throw_error.h"
 #include "driver/driver_log.h"
+#include "KorClassLib/throw_error.h"
 #include <algorithm>
 #include <cstdio>
 
@@ -31,8 +31,13 @@ void TraceBytes(char letter, const SDKCmdC* layout, ConstBytes bytes) {
 // The trace has its own idea of how long plain bytes are: it shows all that a vendor's command may have.
 size_t GetTraceCdbLength(unsigned char operationCode) {
     switch (operationCode >> 4) {
-    case 0x0: case 0x1: case 0xC: case 0xD: return 6;
-    case 0x2: case 0x3: case 0xE: return 10;
+    case 0x0:
+    case 0x1:
+    case 0xC:
+    case 0xD: return 6;
+    case 0x2:
+    case 0x3:
+    case 0xE: return 10;
     default: return 12;
     }
 }

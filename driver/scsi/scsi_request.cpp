@@ -1,6 +1,6 @@
 #include "driver/scsi/scsi_request.h"
-#include "KorClassLib/throw_error.h"
 #include "driver/scsi/command_set.h"
+#include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include <algorithm>
 

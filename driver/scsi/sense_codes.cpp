@@ -3,8 +3,7 @@
 
 namespace {
 
-enum SenseKey { NotReady = 2, MediumError = 3, HardwareError = 4, IllegalRequest = 5, UnitAttention = 6, Aborted = 11,
-                Miscompare = 14 };
+enum SenseKey { NotReady = 2, MediumError, HardwareError, IllegalRequest, UnitAttention, Aborted = 11, Miscompare = 14 };
 constexpr int AnyCode = -1;
 
 struct Row {

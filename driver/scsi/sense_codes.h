@@ -5,7 +5,7 @@
 constexpr int EndOfImage = -4700; // the transfer was cut short
 
 struct SenseMeaning {
-    int code;              // the ISIS error
-    bool losesPages;       // what was read of the sheet is of no use
+    int code;        // the ISIS error
+    bool losesPages; // what was read of the sheet is of no use
 };
 SenseMeaning DecodeSense(const Command<SenseData>& sense);

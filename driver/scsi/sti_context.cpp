@@ -67,9 +67,9 @@ void StiContext::LoadStillImage() {
     char folder[128] = "";
     GetSystemDirectoryA(folder, sizeof folder);
     m_hLibrary = LoadLibraryA((std::string(folder) + "\\STI.DLL").c_str());
-    const auto create = m_hLibrary ? reinterpret_cast<StiCreateInstanceWFunction>(
-                                         GetProcAddress(m_hLibrary, "StiCreateInstanceW"))
-                                   : nullptr;
+    const auto create =
+        m_hLibrary ? reinterpret_cast<StiCreateInstanceWFunction>(GetProcAddress(m_hLibrary, "StiCreateInstanceW"))
+                   : nullptr;
     if (!create) return;
     SDKDebugPrint(1, "STI: CreateInstance");
     if (create(GetModuleHandleA(nullptr), STI_VERSION, &m_pStillImage) < 0) m_pStillImage = nullptr;

@@ -1,6 +1,6 @@
 #include "driver/scsi/sti_device.h"
-#include "KorClassLib/throw_error.h"
 #include "driver/scsi/command_set.h"
+#include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include <algorithm>
 
@@ -42,8 +42,10 @@ void StiDevice::Open(const std::string& connection) {
     if (!usesSti && m_pContext) m_pContext->CloseDevice(); // other programs may want it
     if (m_bNoDevice) return;
     m_bUseAspi = !usesSti;
-    if (usesSti) OpenSti(connection);
-    else m_Aspi.Open(connection);
+    if (usesSti)
+        OpenSti(connection);
+    else
+        m_Aspi.Open(connection);
 }
 
 void StiDevice::OpenSti(const std::string& connection) {
@@ -148,8 +150,10 @@ void StiDevice::Execute(const ScsiRequest& request) {
         if (request.phase == DataPhase::Read) std::ranges::fill(request.data, 0);
         return;
     }
-    if (m_bUseAspi) m_Aspi.Execute(request, m_pDriver);
-    else ExecuteSti(request);
+    if (m_bUseAspi)
+        m_Aspi.Execute(request, m_pDriver);
+    else
+        ExecuteSti(request);
     CheckError(0, GetStatus());
     LogAnswer(request);
 }

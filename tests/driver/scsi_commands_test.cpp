@@ -63,8 +63,10 @@ TEST(ScsiCommands, BytesOnTheWire) {
         {Built<SendServiceData>([](auto& data) { data.template Set<"PaperSupply">(12345); }),
          "00 00 00 00 00 00 30 39" + Zeros(120)},
         {Built<ReadPaperCDB>(), "28 00 8B 00 00 00 00 00 01 00"},
-        {Built<ReadPanelCDB>([](auto& cdb) { cdb.template Set<"TransferLength">(8); }), "28 00 84 00 00 00 00 00 08 00"},
-        {Built<SendPanelCDB>([](auto& cdb) { cdb.template Set<"DataTypeCode">(0x84); }), "2A 00 84 00 00 00 00 00 08 00"},
+        {Built<ReadPanelCDB>([](auto& cdb) { cdb.template Set<"TransferLength">(8); }),
+         "28 00 84 00 00 00 00 00 08 00"},
+        {Built<SendPanelCDB>([](auto& cdb) { cdb.template Set<"DataTypeCode">(0x84); }),
+         "2A 00 84 00 00 00 00 00 08 00"},
         {Built<SendPanelData>([](auto& data) {
              data.template Set<"NPPositive">(1);
              data.template Set<"Brightness">(128);
@@ -77,9 +79,10 @@ TEST(ScsiCommands, BytesOnTheWire) {
     for (const auto& [built, expected] : cases) EXPECT_EQ(built, expected);
 
     const std::pair<int, int> lengths[] = {
-        {SenseData.length, 14},        {InquiryPageF0Data.length, 30}, {ReadServiceData.length, 128}, {ReadPanelData.length, 8},
-        {SetWindowData.length, 52},    {ReadPaperData.length, 1},      {LockKeyCDBData.length, 2},    {InquiryData.length, 111},
-        {ImprinterReadCDBData.length, 82}, {ReceiveDiagnosticResultsData.length, 8}};
+        {SenseData.length, 14},       {InquiryPageF0Data.length, 30},    {ReadServiceData.length, 128},
+        {ReadPanelData.length, 8},    {SetWindowData.length, 52},        {ReadPaperData.length, 1},
+        {LockKeyCDBData.length, 2},   {ImprinterReadCDBData.length, 82}, {ReceiveDiagnosticResultsData.length, 8},
+        {InquiryData.length, 111}};
     for (const auto& [length, expected] : lengths) EXPECT_EQ(length, expected);
 }
 
