@@ -1,13 +1,12 @@
 // The description of a page that travels before its data to the filter thread
 #pragma once
 #include "KorClassLib/rational.h"
-
-struct DETECT_BARCODE_INFO;
+#include "driver/barcode_info.h"
+#include <memory>
 
 struct ForwardTags {
     long lImageWidth = 0, lImageLength = 0, lBitsPerSample = 0, lSamplesPerPixel = 0;
-    DETECT_BARCODE_INFO* lDetectBarcodeInfo = nullptr;
-    void* lOcrStrPointer = nullptr;
+    std::shared_ptr<DETECT_BARCODE_INFO> lDetectBarcodeInfo;
     long lImaneNegaPosiPolarity = 0;
     unsigned long lScannerState = 0, lScannerState2 = 0;
     long lBrightness = 0, lContrast = 0, lTrueImageWidth = 0, lTrueImageLength = 0, lTrueBitsPerSample = 0;
@@ -16,8 +15,6 @@ struct ForwardTags {
     long lScanPageWidth = 0, lScanPageLength = 0, lXPosition = 0, lAbsoluteXPosition = 0, lYPosition = 0;
     long lAbsoluteYPosition = 0, lDpiImageSensorValidWidth = 0, lUpperOffset = 0, lLowerOffset = 0;
     long lFrontDropOut = 0, lBackDropOut = 0, lColorEnhance = 0;
-    void* lFrontBackShadingPointer = nullptr;
-    void* lGammaDataPointer = nullptr;
     long lAEFaintAdjustment = 0, lCondenserLensPosition = 0, lBorderMode = 0, lTransparencyType = 0;
     long lUsedBitsPerSample = 0, lAddScaleWidth = 0, lAddScaleLength = 0;
     Rational ratImageWidthPercentage{1}, ratImageLengthPercentage{1};

@@ -173,7 +173,7 @@ Then ReadImageSize(HostCall& call, bool width) {
     LongTag& own = width != exchanged ? driver.ImageWidth : driver.ImageLength;
     if (width && driver.TagSpreadSize != 0) return call.Finish(2 * own.GetLong(call.Index()));
     try {
-        if (!driver.m_hFilterThread) driver.ScanReadPanel();
+        if (!driver.m_hCustomFilterThread) driver.ScanReadPanel();
         if (driver.IsTwainHost() && driver.TagAutoSize != 0)
             return call.Finish(width != exchanged ? driver.GetMaxWidthPixels() : driver.GetMaxLengthPixels());
         if (driver.m_HostAppInfo.lHostKind == 1) return Then::Framework;
@@ -326,11 +326,11 @@ void AfterMessage(HostCall& call, int code) {
     Driver& driver = call.driver;
     switch (call.message) {
     case 0x110:
-        if (call.parameter1 != 0 || !driver.IsTwainHost() || driver.m_bInScanPages || !driver.m_hFilterThread ||
+        if (call.parameter1 != 0 || !driver.IsTwainHost() || driver.m_bInScanPages || !driver.m_hCustomFilterThread ||
             !driver.m_bWaitFilterThread)
             break;
         WriteDriverLog("Wait for filter thread...");
-        WaitForSingleObject(driver.m_hFilterThread, INFINITE);
+        WaitForSingleObject(driver.m_hCustomFilterThread, INFINITE);
         WriteDriverLog("Complete waiting");
         break;
     case 0x310:

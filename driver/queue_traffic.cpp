@@ -50,7 +50,7 @@ void SDK_DRIVERC::GetEndorserString(FilterParameter* page) {
             text.copy(info->stAddString, LongestText);
             GetScanInfo(*info);
             if (page)
-                page->lpAddonInfo = info.release(); // the page's record owns it
+                page->lpAddonInfo = std::move(info);
             else
                 PutBuffer(m_qScan, std::make_unique<SDKMsgTagRecordC<ADDONINFO>>(AddonInfoTag, std::move(info)));
         }

@@ -278,37 +278,28 @@ public:
     void PutThreadMessage(MsgPtr message); // behind the page's data, from either worker
     void GetEndorserString(FilterParameter* page = nullptr); // once a page; null: into m_qScan
 
-    // driver/FilterProcess/filter_thread.cpp
-    void ThreadProcessInitialize(FilterParameter& parameter); // empties record and m_qExtInfo
-    bool DeleteMessage(MsgPtr& message); // true: wrapper gone, content in m_qExtInfo
+    // driver/FilterProcess/filter_messages.cpp
     bool HandleFilterMessage(SDKMsgC& message, FilterParameter& parameter); // true: stored, drop it
     bool ApplyForwardTag(SDKMsgTagLongC& message, FilterParameter& parameter); // true: stored, drop it
     void ApplyForwardRational(const SDKMsgTagRatC& message, FilterParameter& parameter); // stored and passed on
+    bool DeleteMessage(MsgPtr& message); // true: it carried another one, which waits in m_qExtInfo now
+    void PutExtraQueueFromExtInfoQueue();
     void SendImageParameter(const FilterParameter& parameter); // description tags into m_qExtra
     void SendImageData1M(ImagePtr image, const FilterParameter& parameter); // null: nothing
-    void PutExtraQueueFromExtInfoQueue();
-    void FlushExtInfoQueue();
-    static bool IsProcessThisPageMessage(const SDKMsgC& message);
-    static bool IsWindowStartMessage(const SDKMsgC& message);
-    static bool IsDataMessage(const SDKMsgC& message);
-    static bool IsWindowDoneMessage(const SDKMsgC& message);
-    static bool IsNextPageMessage(const SDKMsgC& message);
-    static bool IsEndMessage(const SDKMsgC& message); // error other than -4464, or scan done
 
     // driver/FilterProcess/pipeline.cpp
-    void BeginFilterProcess(FilterParameter& parameter); // opens this thread's filter context
+    FilterContext& GetFilterContext(); // of this thread
+    void BeginFilterProcess(FilterParameter& parameter);
     void EndFilterProcess();
-    ImagePtr PreFilterBlock(ImagePtr image, FilterParameter& parameter); // polarity, 12-bit samples
-    ImagePtr BlockFilterProcess(ImagePtr block, FilterParameter& parameter);
-    // -4500 when a step fails
-    ImagePtr PageFilterProcess(ImagePtr page, FilterParameter& parameter, CFilterParams* requests = nullptr);
-    ImagePtr FLTFinish(ImagePtr image, FilterParameter& parameter, long flags); // final width, packed lines
+    ImagePtr PreFilterBlock(ImagePtr image, FilterParameter& parameter); // polarity
+    ImagePtr BlockFilterProcess(ImagePtr block, FilterParameter& parameter); // -4500 when a step fails
+    ImagePtr PageFilterProcess(ImagePtr page, FilterParameter& parameter);
     ImagePtr CreateImageInfoFromMessage(const SDKMsgDataC& data, const FilterParameter& parameter); // null without data
     ImagePtr CreateImageInfoFromBuffer(CLargeBuffer& page, const FilterParameter& parameter);
 
     // driver/FilterProcess/page_steps.cpp
-    ImagePtr FLT12BitTo16BitB(ImagePtr image, FilterParameter& parameter);
     ImagePtr FLTRowWindow(ImagePtr image, FilterParameter& parameter, long flags); // cuts the page out
+    ImagePtr FLTFinish(ImagePtr image, FilterParameter& parameter, long flags); // final width, packed lines
 
     // driver/scan/prescan_and_blank_skip.cpp
     void PreScanFunction(long procCode); // panel prescan, when TagPreScan is on

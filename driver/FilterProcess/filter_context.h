@@ -1,6 +1,9 @@
 // What the filter steps of one thread keep from block to block of a page
 #pragma once
+#include "driver/FilterProcess/filter_library.h"
+#include <memory>
 
 struct FilterContext {
-    bool bOpen = false;
+    std::unique_ptr<CFilter> pFilter; // holds the image library for as long as the context is open
+    long lLines = 0;                  // of the present page
 };

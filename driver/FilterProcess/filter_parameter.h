@@ -3,10 +3,8 @@
 #include "KorClassLib/image_info.h"
 #include "KorClassLib/rational.h"
 #include "driver/addon_info.h"
-
-struct DETECT_BARCODE_INFO;
-struct GammaData;
-struct ShadingData;
+#include "driver/barcode_info.h"
+#include <memory>
 
 // Bits of ScannerState: the processing that the page asks for
 enum class FilterState : unsigned long {
@@ -18,69 +16,46 @@ enum class FilterState : unsigned long {
 };
 enum class FilterState2 : unsigned long { BlankSkip = 0x1, PreScan = 0x2, ThinLine = 0x4, AddOn = 0x8 };
 
-struct THREADIMAGEDATAPARAMETER {
-    long ScanPageWidth = 0;                  // width of the scanned page in pixels; FLTRowWindow centres the page win
-    long ScanPageLength = 0;                 // length of the scanned page in lines
-    long BitsPerSample = 0;                  // bits per sample of the data the scanner delivers
-    long SamplesPerPixel = 0;                // samples per pixel requested
-    long Photo = 0;                          // photometric interpretation of the output: 0 white is zero (bilevel), 1
-    long Planar = 0;                         // planar configuration
-    long Comp = 0;                           // compression of the delivered data; 6 is JPEG
-    long bProcess = 0;                       // processing flag
-    long TransferWidthSync = 0;              // bytes of one line of one plane as delivered
-    long Width = 0;                          // width of the delivered data in pixels
-    long Length = 0;                         // lines of the page as delivered; the block pipeline's last block is the
-    Rational XRes;                           // horizontal resolution of the delivered data (dots per inch)
-    Rational YRes;                           // vertical resolution
-    long Fillorder = 0;                      // fill order
-    long TrueWidth = 0;                      // width in pixels of the page window cut out of the delivered data
-    long TrueLength = 0;                     // greatest length in lines of that window
-    long TrueBitsPerSample = 0;              // bits per sample of the output
-    long TrueSamplesPerPixel = 0;            // samples per pixel of the delivered data (planes per line)
-    long NegaPosi = 0;                       // negative/positive setting; 2 means judge it per page
-    long NegaPosiJudge = 0;                  // the judged (or copied) negative/positive state, written by FLTAutoExpo
-    long Brightness = 0;
-    long Contrast = 0;
-    unsigned long ScannerState = 0;          // bit set of requested processing
-    unsigned long ScannerState2 = 0;         // second bit set
-    long PresentTransferLine = 0;            // transfer line count
-    long XPosition = 0;                      // pixel column of the page window in the delivered data; FLTPreDetectPag
-    long YPosition = 0;                      // lines above the page window; likewise
-    long Margin = 0;
-    long UpperOffsetLine = 0;                // lines at the top of the delivered data that are not part of the page
-    long LowerOffsetLine = 0;                // lines at the bottom of the delivered data excluded from page-size dete
-    long EdgeEmphasis = 0;
-    long FrontDropOut = 0;                   // drop-out colour setting of the front side
-    long BackDropOut = 0;                    // drop-out colour setting of the back side
-    long ColorEmphasis = 0;                  // colour emphasis setting
-    const GammaData* pbGammaData = nullptr;  // pointer to the side's gamma record
-    const ShadingData* pFrontBackShadingData = nullptr; // pointer to the shading data record
-    long CondenserLensPosition = 0;
-    long UsedBitsPerSample = 0;              // bits per sample that carry data (histogram width for auto exposure)
-    long AEFaintAdjustment = 0;              // faint-image adjustment of auto exposure
-    long BorderMode = 0;
-    long ImageSensorValidWidth = 0;          // width in pixels of the sensor's valid area
-    long AbsoluteXPosition = 0;              // absolute x position
-    long AbsoluteYPosition = 0;              // absolute y position
-    long CropDetect = 0;                     // crop detection setting (not 0: on)
-    long CropMethod = 0;
-    long TransparencyType = 0;
-    long AddScaleWidth = 0;                  // width in pixels of the final image (FLTFinish)
-    long AddScaleLength = 0;                 // length in lines of the final image; the final width when the page is t
-    long BoderMaginMM = 0;                   // border margin in millimetres
-    DETECT_BARCODE_INFO* lpDetectBarcodeInfo = nullptr; // pointer to the barcode request record (DETECT_BARCODE_INFO)
-    void* lpOcrArea = nullptr;               // pointer to the OCR area
-    Rational ImageWidthRatio;                // horizontal scale of the delivered data against the output
-    Rational ImageLengthRatio;               // vertical scale
-    long TextEnhancedMode = 0;               // text enhancement mode
-    long TextEnhancedBrightness = 0;         // text enhancement brightness
-    long Page_Packing_Mode = 0;              // page packing mode
-    ADDONINFO* lpAddonInfo = nullptr;        // pointer to the page's add-on record
-    long FilterIndex = 0;                    // filter context of this page (0 or 1), set by BeginFilterProcess
-};
-
-class FilterParameter : public THREADIMAGEDATAPARAMETER {
+class FilterParameter {
 public:
+    // The data as the scanner delivers it
+    long Width = 0, Length = 0;                 // pixels, lines
+    long TransferWidthSync = 0;                 // bytes a line of one plane
+    long BitsPerSample = 0, TrueSamplesPerPixel = 0;
+    long UsedBitsPerSample = 0;                 // bits that carry data
+    long Comp = 0, Fillorder = 0;
+    Rational XRes, YRes;                        // dots per inch
+    Rational ImageWidthRatio{1}, ImageLengthRatio{1}; // its scale against the output
+    long UpperOffsetLine = 0, LowerOffsetLine = 0;    // lines above and below the page
+    long ScanPageWidth = 0, ScanPageLength = 0; // the sheet; it lies in the middle of the sensor
+    long ImageSensorValidWidth = 0;             // pixels
+    long AbsoluteXPosition = 0, AbsoluteYPosition = 0;
+
+    // The page that is wanted
+    long XPosition = 0, YPosition = 0, TrueWidth = 0, TrueLength = 0; // cut out of the sheet
+    long AddScaleWidth = 0, AddScaleLength = 0; // the final image, before a quarter turn
+    long SamplesPerPixel = 0, TrueBitsPerSample = 0;
+    long Photo = 0;                             // 0 white is zero, 1 black is zero, 2 RGB
+    long Planar = 0;
+    long Page_Packing_Mode = 0;
+
+    // What is to be done with it
+    unsigned long ScannerState = 0, ScannerState2 = 0;
+    long NegaPosi = 0;                          // 2: judged for each page,
+    long NegaPosiJudge = 0;                     // with this outcome
+    long Brightness = 0, Contrast = 0;          // brightness -3: automatic
+    long AEFaintAdjustment = 0;
+    long EdgeEmphasis = 0, ColorEmphasis = 0, FrontDropOut = 0, BackDropOut = 0;
+    long TextEnhancedMode = 0, TextEnhancedBrightness = 0;
+    long Margin = 0, BorderMode = 0, BoderMaginMM = 0;
+    long CropDetect = 0, CropMethod = 0;
+    long CondenserLensPosition = 0, TransparencyType = 0;
+    std::shared_ptr<DETECT_BARCODE_INFO> lpDetectBarcodeInfo; // null: no barcodes are wanted
+    std::shared_ptr<ADDONINFO> lpAddonInfo;                   // null: no text goes into the image
+
+    long FilterIndex = 0;                       // the filter context that works on it
+    long m_lReceivedLines = 0, m_lDeliveredLines = 0;
+
     void Clear() { *this = {}; }
     void ClearLineCounters() { m_lReceivedLines = m_lDeliveredLines = 0; }
 
@@ -91,24 +66,22 @@ public:
     bool IsAutoNegaPosi() const { return NegaPosi == 2; }
     bool NeedsAutoExposure() const { return IsAutoNegaPosi() || IsAutoBrightness(); }
     bool NeedsBinaryCleanup() const;
-    bool IsScaled() const;
-    bool HasAddonText() const;
+    bool IsScaled() const { return ImageWidthRatio != 1 || ImageLengthRatio != 1; }
+    bool HasAddonText() const { return lpAddonInfo && lpAddonInfo->stAddString[0]; }
     bool IsJpeg() const { return Comp == 6; }
-    bool NeedsJpegDecode() const;
     bool NeedsPageProcessing() const; // the whole page must be there before its first step
 
     long GetBrightness() const { return Brightness > 0 ? Brightness : 128; }
     long GetDropOut() const { return IsFrontSide() ? FrontDropOut : BackDropOut; }
     long GetTotalOffsetLines() const { return UpperOffsetLine + LowerOffsetLine; }
+    long GetFinalWidth() const { return Is(FilterState::PageRotation) ? AddScaleLength : AddScaleWidth; }
+    long GetFinalLength() const { return Is(FilterState::PageRotation) ? AddScaleWidth : AddScaleLength; }
 
     // Lines of the page as its blocks come in and go out
     long GetInputSync() const { return TransferWidthSync; }
     long GetInputLineSync() const { return TransferWidthSync * TrueSamplesPerPixel; } // of all planes
-    long GetInputLines(long bytes) const;
-    long AlignToInputSync(long bytes) const;
+    long GetInputLines(long bytes) const; // tells the user when they are not whole lines
+    long AlignToInputSync(long bytes) const { return GetInputSync() > 0 ? bytes / GetInputSync() * GetInputSync() : 0; }
     long ClipToRemainingLines(long lines) const;
-    long GetLinesBelowTopOffset() const { return m_lReceivedLines - UpperOffsetLine; }
     void KeepLinesBelowTopOffset(CImageInfo& block) const;
-
-    long m_lReceivedLines = 0, m_lDeliveredLines = 0;
 };

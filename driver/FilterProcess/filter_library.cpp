@@ -1,0 +1,65 @@
+#include "driver/FilterProcess/filter_library.h"
+#include "KorClassLib/shared_library.h"
+#include "KorClassLib/throw_error.h"
+#include "driver/driver_log.h"
+
+namespace {
+std::string Format(const char* format, auto... values) {
+    char text[700];
+    std::snprintf(text, sizeof text, format, values...);
+    return text;
+}
+std::string SystemText(DWORD error) {
+    char text[300] = "";
+    FormatMessageA(FORMAT_MESSAGE_FROM_SYSTEM, nullptr, error, 0, text, sizeof text, nullptr);
+    return text;
+}
+[[noreturn]] void Fail(const std::string& message, int code) {
+    WriteDriverLog(message);
+    MessageBoxA(nullptr, message.c_str(), nullptr, MB_OK | MB_TOPMOST);
+    ThrowError(code);
+}
+} // namespace
+
+CFilterLibrary::~CFilterLibrary() {
+    if (!m_hModule) return;
+    WriteDriverLogF("FreeLibrary(0x%p)", static_cast<void*>(m_hModule));
+    FreeLibrary(m_hModule);
+}
+
+void CFilterLibrary::Load(const std::string& name) {
+    if (m_hModule) return;
+    m_szName = name;
+    if (IsDriverLogOn()) SetSharedLibraryFailureCallback([](const char* text) { WriteDriverLog(text); });
+    m_hModule = LoadSharedLibrary(name);
+    if (!m_hModule) {
+        const DWORD error = GetLastError();
+        Fail(Format("A required .DLL file, %s, was not found.\r\n%s\r\n(%lu)", name.c_str(), SystemText(error).c_str(), error),
+             -4702);
+    }
+    WriteDriverLogF("LoadLibrary(\"%s\") return 0x%p", name.c_str(), static_cast<void*>(m_hModule));
+}
+
+FARPROC CFilterLibrary::FindProc(const char* name, bool required) const {
+    if (!m_hModule) ThrowError(-4523);
+    const FARPROC function = GetProcAddress(m_hModule, name);
+    if (function || !required) return function;
+    const DWORD error = GetLastError();
+    Fail(Format("Illegal library : %s (%s)\r\n%s\r\n(%lu)", m_szName.c_str(), name, SystemText(error).c_str(), error), -4703);
+}
+
+CImageInfo* CFilterRequest::GetFilterImage(CFilterParams* requests, CImageInfo* page) const {
+    CPageParamEntry* const entry = requests ? requests->FindTag(GetTagId()) : nullptr;
+    CImageInfo* const own = entry ? entry->GetParam().pPage : nullptr;
+    return own ? own : page;
+}
+
+CFilter::CFilter(const std::string& library) {
+    m_Library.Load(library);
+    m_pGetLastError = m_Library.GetProc<long (*)()>("IpGetLastError", false);
+}
+
+void CFilter::ThrowLibraryError() const {
+    constexpr long NoMemory = 8;
+    if (const long error = m_pGetLastError ? m_pGetLastError() : 0) ThrowError(error == NoMemory ? -4500 : -4433);
+}

@@ -1,0 +1,147 @@
+// What the filter thread makes of the messages around a page's data
+#include "driver/driver_log.h"
+#include "driver/sdk_driver.h"
+#include <algorithm>
+#include <cstring>
+
+namespace {
+using P = FilterParameter;
+
+// Settings that describe the scanned data go no further: the host gets those of the finished image.
+struct StoredTag { int id; long P::* value; bool passedOn; };
+constexpr StoredTag StoredTags[] = {
+    {256, &P::Width, false}, {257, &P::Length, false}, {258, &P::BitsPerSample, false}, {259, &P::Comp, true},
+    {262, &P::Photo, false}, {266, &P::Fillorder, true}, {277, &P::SamplesPerPixel, false}, {284, &P::Planar, false}};
+
+enum PrivateTag { ProcessThisPage = 2099, ForwardTagsRecord = 2169, AddonRecord = 2174 };
+
+using F = ForwardTags;
+struct ForwardedField { long F::* from; long P::* to; };
+constexpr ForwardedField ForwardedFields[] = {
+    {&F::lImageWidth, &P::Width}, {&F::lImageLength, &P::Length}, {&F::lBitsPerSample, &P::BitsPerSample},
+    {&F::lSamplesPerPixel, &P::SamplesPerPixel}, {&F::lImaneNegaPosiPolarity, &P::NegaPosi},
+    {&F::lBrightness, &P::Brightness}, {&F::lContrast, &P::Contrast}, {&F::lTrueImageWidth, &P::TrueWidth},
+    {&F::lTrueImageLength, &P::TrueLength}, {&F::lTrueBitsPerSample, &P::TrueBitsPerSample},
+    {&F::lTrueSamplesPerPixel, &P::TrueSamplesPerPixel}, {&F::lMargin, &P::Margin},
+    {&F::lFilterEdgeEmphasisIntensity, &P::EdgeEmphasis}, {&F::lFilterCropDetect, &P::CropDetect},
+    {&F::lFilterCropMethod, &P::CropMethod}, {&F::lPhotometricInterpretation, &P::Photo},
+    {&F::lPlanarConfiguration, &P::Planar}, {&F::lTransferWidthSync, &P::TransferWidthSync},
+    {&F::lScanPageWidth, &P::ScanPageWidth}, {&F::lScanPageLength, &P::ScanPageLength}, {&F::lXPosition, &P::XPosition},
+    {&F::lAbsoluteXPosition, &P::AbsoluteXPosition}, {&F::lYPosition, &P::YPosition},
+    {&F::lAbsoluteYPosition, &P::AbsoluteYPosition}, {&F::lDpiImageSensorValidWidth, &P::ImageSensorValidWidth},
+    {&F::lUpperOffset, &P::UpperOffsetLine}, {&F::lLowerOffset, &P::LowerOffsetLine},
+    {&F::lFrontDropOut, &P::FrontDropOut}, {&F::lBackDropOut, &P::BackDropOut}, {&F::lColorEnhance, &P::ColorEmphasis},
+    {&F::lAEFaintAdjustment, &P::AEFaintAdjustment}, {&F::lCondenserLensPosition, &P::CondenserLensPosition},
+    {&F::lBorderMode, &P::BorderMode}, {&F::lTransparencyType, &P::TransparencyType},
+    {&F::lUsedBitsPerSample, &P::UsedBitsPerSample}, {&F::lAddScaleWidth, &P::AddScaleWidth},
+    {&F::lAddScaleLength, &P::AddScaleLength}, {&F::lBorderMaginMM, &P::BoderMaginMM},
+    {&F::lTextEnhancedMode, &P::TextEnhancedMode}, {&F::lTextEnhancedBrightness, &P::TextEnhancedBrightness},
+    {&F::lPagePackingMode, &P::Page_Packing_Mode}, {&F::lCompression, &P::Comp}};
+
+void TakeForwardTags(const ForwardTags& tags, FilterParameter& parameter) {
+    for (const auto& [from, to] : ForwardedFields) parameter.*to = tags.*from;
+    parameter.ScannerState = tags.lScannerState;
+    parameter.ScannerState2 = tags.lScannerState2;
+    parameter.ImageWidthRatio = tags.ratImageWidthPercentage;
+    parameter.ImageLengthRatio = tags.ratImageLengthPercentage;
+    parameter.lpDetectBarcodeInfo = tags.lDetectBarcodeInfo;
+}
+} // namespace
+
+bool SDK_DRIVERC::HandleFilterMessage(SDKMsgC& message, FilterParameter& parameter) {
+    switch (message.GetMsgType()) {
+    case SDK_MSG_TAG_LONG: return ApplyForwardTag(static_cast<SDKMsgTagLongC&>(message), parameter);
+    case SDK_MSG_TAG_RAT: ApplyForwardRational(static_cast<SDKMsgTagRatC&>(message), parameter); return false;
+    case SDK_MSG_ERROR: return static_cast<SDKMsgErrorC&>(message).m_nCode == 0;
+    default: return false;
+    }
+}
+
+bool SDK_DRIVERC::ApplyForwardTag(SDKMsgTagLongC& message, FilterParameter& parameter) {
+    if (const auto tags = SDKMsgTagRecordC<ForwardTags>::Take(message)) return TakeForwardTags(*tags, parameter), true;
+    if (auto info = SDKMsgTagRecordC<ADDONINFO>::Take(message)) return parameter.lpAddonInfo = std::move(info), true;
+    if (message.m_wTagId == ProcessThisPage) return true;
+    const auto* const tag = std::ranges::find(StoredTags, message.m_wTagId, &StoredTag::id);
+    if (tag == std::end(StoredTags)) return false;
+    parameter.*tag->value = message.m_lValue;
+    return !tag->passedOn;
+}
+
+void SDK_DRIVERC::ApplyForwardRational(const SDKMsgTagRatC& message, FilterParameter& parameter) {
+    if (message.m_wTagId == 282) parameter.XRes = message.m_Value;
+    if (message.m_wTagId == 283) parameter.YRes = message.m_Value;
+}
+
+// ---- What belongs behind the page's data ----
+
+bool SDK_DRIVERC::DeleteMessage(MsgPtr& message) {
+    MsgPtr carried = SDKMsgTagRecordC<SDKMsgC>::Take(*message);
+    if (!carried) return false;
+    PutBuffer(m_qExtInfo, std::move(carried));
+    message.reset();
+    return true;
+}
+void SDK_DRIVERC::PutExtraQueueFromExtInfoQueue() {
+    while (!m_qExtInfo.IsEmpty()) PutBuffer(m_qExtra, GetBuffer(m_qExtInfo));
+}
+
+// ---- The finished image, to the host ----
+
+void SDK_DRIVERC::SendImageParameter(const FilterParameter& parameter) {
+    WriteDriverLog("CustomFilterPages Image Parameter Send");
+    if (m_bEnding) ThrowError(-4433);
+    const auto send = [this](int id, long value) { PutBuffer(m_qExtra, std::make_unique<SDKMsgTagLongC>(id, value)); };
+    const bool colour = parameter.TrueSamplesPerPixel == 3;
+    send(258, parameter.TrueBitsPerSample);
+    send(277, parameter.TrueSamplesPerPixel);
+    send(262, colour ? 2 : 0);
+    if (colour) send(284, 1);
+    send(256, parameter.GetFinalWidth());
+    send(257, parameter.GetFinalLength());
+}
+
+namespace {
+void CopyInverted(const unsigned char* source, unsigned char* target, size_t count) {
+    for (size_t i = 0; i < count; ++i) target[i] = static_cast<unsigned char>(~source[i]);
+}
+// Each line holds its red, its green and its blue samples; the host wants them pixel by pixel.
+void CopyInterleaved(const unsigned char* source, unsigned char* target, long width, size_t count) {
+    const size_t lineBytes = size_t(width) * 3;
+    for (size_t done = 0; done + lineBytes <= count; done += lineBytes, source += lineBytes) {
+        const unsigned char *red = source, *green = red + width, *blue = green + width;
+        for (long x = 0; x < width; ++x, target += 3) {
+            target[0] = red[x];
+            target[1] = green[x];
+            target[2] = blue[x];
+        }
+    }
+}
+} // namespace
+
+void SDK_DRIVERC::SendImageData1M(ImagePtr image, const FilterParameter& parameter) {
+    if (!image) return;
+    constexpr size_t Largest = 0x100000;
+    const long samples = image->GetSpp();
+    if (samples != 1 && samples != 3) ThrowError(-4523);
+    const bool inPlanes = samples == 3 && parameter.Photo != 2;
+    const bool inverted = samples == 1 && !(parameter.Photo == 1 && !image->IsWhiteZero()) &&
+                          !(parameter.Photo == 0 && image->IsWhiteZero());
+    const size_t lineBytes = size_t(std::max(image->GetWidth() * 3, 1l));
+    const size_t step = inPlanes ? std::max(Largest / lineBytes, size_t(1)) * lineBytes : Largest;
+    const unsigned char* source = image->GetBuffer();
+    for (size_t left = image->GetSize(); left > 0;) {
+        if (m_bEnding) ThrowError(-4433);
+        const size_t count = std::min(left, step);
+        auto message = std::make_unique<SDKMsgDataC>(count);
+        unsigned char* const target = message->GetData().data();
+        if (inPlanes)
+            CopyInterleaved(source, target, image->GetWidth(), count);
+        else if (inverted)
+            CopyInverted(source, target, count);
+        else
+            std::memcpy(target, source, count);
+        PutBuffer(m_qExtra, std::move(message));
+        source += count;
+        left -= count;
+    }
+}
