@@ -16,7 +16,7 @@ struct PanelState {
     std::atomic<bool> m_bPanelSettingsPending = false;
     std::atomic<bool> m_bInPanelPrescan = false;
     PanelReadCache m_PanelRead;
-    bool m_bReadingPanel = false;
+    std::atomic<bool> m_bReadingPanel = false;
     bool m_bPaperSeen = false;
     unsigned long m_dwPaperSeenTick = 0;
     bool m_bWaitingOnPanel = false;

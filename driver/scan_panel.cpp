@@ -12,6 +12,12 @@ bool SDK_DRIVERC::DestroyScanPanel() {
 }
 long SDK_DRIVERC::ShowScanPanel(long, bool) { return 0; }
 void SDK_DRIVERC::SendSettingsToPanel(long, long) {}
+// There is no start button to wait for: the answer is that of the stop button.
+long SDK_DRIVERC::WaitOnPanel(long) {
+    m_ScannerSeparation.Clear();
+    m_bScanCancel = m_bScanStop = false;
+    return PanelStop;
+}
 
 // A value that is set during a scan counts for the thread that set it; here it is made to count for all.
 void SDK_DRIVERC::SyncTagValueSets(SDKTagBaseC& tag) { tag.ShareValues(); }

@@ -222,6 +222,7 @@ public:
         const WindowPixels& window, long resolution, bool asFed, long resolution2); // call it first
     virtual long GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper,
         const WindowPixels& window, long resolution, bool asFed, long resolution2);
+    long GetDeskewMargin() { return Deskew != 0 ? 10 : 0; } // millimetres around a page that will be set straight
     void RestoreScanArea(long window); // area back into the inch tags
     void ApplyDetectedArea(); // rescales it, then RestoreScanArea
     long GetImageRotation(bool useDetection); // degrees
@@ -330,9 +331,7 @@ public:
     void SendSettingsToPanel(long tagId, long flags = 23); // 0: all tags
     void PutSettingToNextPage();
     void SyncTagValueSets(SDKTagBaseC& tag); // live values and scan copy alike
-    virtual long WaitOnPanel(long interval); // PanelStatus bits
-    virtual long PollPaperFeed() = 0; // PanelStatus bits, every interval
-    virtual long PollPanel() = 0; // answer to the panel library
+    long WaitOnPanel(long interval); // PanelStatus bits
 
     // driver/scsi/panel_commands.cpp
     virtual PanelReadRecord GetReadPanel(); // sets the key flags

@@ -13,5 +13,6 @@ struct MultiScanState {
     long lFront = 0, lDuplex = 0, lWindow = 0;
     SideWindowRecord FrontWindows, BackWindows;
     ScanAreaRecord FrontArea, BackArea;
+    ScanAreaRecord& AreaOf(bool front) { return front ? FrontArea : BackArea; }
     void Reset() { *this = {}; }
 };

@@ -1,5 +1,6 @@
 // What the scanner says of itself
 #pragma once
+#include "KorClassLib/throw_error.h"
 
 struct InquiryInfo {
     unsigned short Basic_X_Resolution = 0, Basic_Y_Resolution = 0;
@@ -8,9 +9,13 @@ struct InquiryInfo {
     unsigned short Minimum_X_Resolution = 0, Minimum_Y_Resolution = 0, StandardResolution = 0;
     unsigned long WindowWidth = 0, WindowLength = 0; // pixels at the basic resolution
     unsigned char Function = 0;
-    long OptionFlags[4]{};
+    long OptionFlags[4]{}; // as the setting OptionUnit shows them; the first is the imprinter
     long FunctionFlag = 0;
     unsigned char InstalledOption = 0; // 0x80 barcode reader, 0x40 imprinter, 0x20 endorser, 0x10 MICR
+
+    // To divide by: -4433 while the scanner has not told them
+    long GetBasicX() const { return Basic_X_Resolution ? Basic_X_Resolution : (ThrowError(-4433), 0); }
+    long GetBasicY() const { return Basic_Y_Resolution ? Basic_Y_Resolution : (ThrowError(-4433), 0); }
 };
 
 struct ServiceInfo { // counters and lamp times

@@ -1,0 +1,88 @@
+// What the scanner says of itself, and the sizes of lines and reads that follow from it
+#include "driver/Bexa/bexa_commands.h"
+#include "driver/Bexa/bexa_driver.h"
+#include "driver/driver_log.h"
+
+static InquiryInfo Decode(const Command<InquiryPageF0Data>& page) {
+    constexpr long Imprinter = 0x40;
+    InquiryInfo info;
+    info.Basic_X_Resolution = page.Get<"Basic_X_Resolution">();
+    info.Basic_Y_Resolution = page.Get<"Basic_Y_Resolution">();
+    info.ResStepX = page.Get<"ResStepX">();
+    info.ResStepY = page.Get<"ResStepY">();
+    info.Maximum_X_Resolution = page.Get<"Maximum_X_Resolution">();
+    info.Maximum_Y_Resolution = page.Get<"Maximum_Y_Resolution">();
+    info.Minimum_X_Resolution = page.Get<"Minimum_X_Resolution">();
+    info.Minimum_Y_Resolution = page.Get<"Minimum_Y_Resolution">();
+    info.StandardResolution = page.Get<"StandardResolution">();
+    info.WindowWidth = page.Get<"WindowWidth">();
+    info.WindowLength = page.Get<"WindowLength">();
+    info.Function = page.Get<"Function">();
+    info.OptionFlags[0] = (page.Get<"InstalledOption">() & Imprinter) != 0;
+    return info;
+}
+
+// A scan is not disturbed: what is known has to do, even if that is nothing.
+InquiryInfo BexaDriver::Inquiry(bool refresh) {
+    ScannerCache& cache = m_Device.GetCache();
+    const std::optional<InquiryInfo> known = cache.GetInquiry();
+    if (m_ScannerState.Is(bScan)) return known.value_or(InquiryInfo());
+    if (known && !refresh) return *known;
+
+    Command<InquiryPageF0Data> page;
+    ExecuteReadData(Command<InquiryPageF0CDB>(), page);
+    WriteDriverLog("Inquiry");
+    InquiryInfo info = Decode(page);
+    if (m_Device.IsNoDevice()) {
+        info = {.Basic_X_Resolution = 600, .Basic_Y_Resolution = 600, .WindowWidth = 5104, .WindowLength = 10208};
+        info.OptionFlags[0] = 1;
+    }
+    cache.StoreInquiry(info);
+    return info;
+}
+
+long BexaDriver::GetInquiryWidthPixels(long resolution) {
+    const InquiryInfo scanner = Inquiry(false);
+    if (resolution == 0) resolution = Rational(XResolution).IntegerPart();
+    return Rational(1LL * scanner.WindowWidth * resolution, scanner.GetBasicX()).IntegerPart();
+}
+
+// Text enhancement turns grey data into black and white: the scanner sends a byte for each pixel.
+long BexaDriver::GetSyncFromWidth(long width, bool keepPixelBytes, long samples, long bits) {
+    if (samples <= 0) samples = SamplesPerPixel;
+    if (bits <= 0) bits = BitsPerSample;
+    const bool enhancedText = !keepPixelBytes && FilterTextEnhanced != 0;
+    const long bytes = !enhancedText && samples == 1 && bits == 1 ? (width + 7) / 8 : width;
+    WriteDriverLogF("GetSyncFromWidth return %ld", bytes);
+    if (bytes <= 0) ThrowError(-4433);
+    return bytes;
+}
+
+long BexaDriver::GetByteSync(const ImageForm& form) {
+    const auto width = [&] {
+        if (TagAutoSize != 0 && !m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice) return GetMaxWidthPixels(form.resolution);
+        const long resolution = form.resolution ? form.resolution : Rational(XResolution).IntegerPart();
+        const PaperPixels paper = GetPaperSizePixels(resolution, form.asFed);
+        return ImageTerritoryPLUS_Margin(paper, GetDeskewMargin(), form.resolution, 0, form.asFed).ImageWidthPLUS;
+    };
+    return GetSyncFromWidth(width(), form.keepPixelBytes, form.samples, form.bits);
+}
+
+// An even number of lines, with room for two more. Each side of a sheet comes in reads of its own.
+TranStatus BexaDriver::ReadTransferByteCalc(long budget, const ImageForm& form) {
+    WriteDriverLogF("ReadTransferByteCalc(%ld, %ld)", budget, form.resolution);
+    const long lineBytes = GetByteSync(form) * (form.samples > 0 ? form.samples : long(SamplesPerPixel));
+    WriteDriverLogF("ReadTransferByteCalc: PANLineByte = %ld", lineBytes);
+    long lines = budget / lineBytes;
+    if (lines > 2) lines = (lines + 1) / 2 * 2 - 2;
+    while (lines * lineBytes % m_lReadLineUnit != 0) --lines;
+    if (lines <= 0) ThrowError(-4433);
+    const auto unsignedOf = [](long value) { return static_cast<unsigned long>(value); };
+    return {unsignedOf(lines), unsignedOf(lineBytes), unsignedOf(lines * lineBytes)};
+}
+
+// The length of a command's data has 24 bits, and stays even.
+long BexaDriver::GetMaxTransferLength(int hostAdapter) {
+    constexpr long Longest = 0xFFFFFE;
+    return std::min(SDK_DRIVERC::GetMaxTransferLength(hostAdapter), Longest);
+}

@@ -1,0 +1,70 @@
+// The short commands around a scan
+#include "driver/Bexa/bexa_commands.h"
+#include "driver/Bexa/bexa_driver.h"
+#include "driver/driver_log.h"
+#include "sdklib/setscan_ini.h"
+
+int BexaDriver::TestUnitReadyWait() {
+    constexpr int NotReady = -4400;
+    for (DWORD pause = 100; pause <= 800; pause *= 2) {
+        if (const int answer = TestUnitReady(); answer != NotReady) return answer;
+        Sleep(pause);
+    }
+    return NotReady;
+}
+
+void BexaDriver::ModeSelect() {
+    Command<ModeSelectUnitsPage> units;
+    units.Set<"MeasurementUnitDivisor">(m_wBaseResolution);
+    ExecuteWriteData(Command<ModeSelectCDB>(), units);
+    WriteDriverLog("ModeSelect");
+}
+
+void BexaDriver::SendInitialSettings() {
+    ModeSelect();
+    SetDefaultWindow();
+}
+
+// For trials, the operator can say after each load that there was no sheet.
+static bool ConfirmsPaper(const SDKDriverBaseC& driver) {
+    if (ReadSetscanNumber(driver, "ObjectPosition", 0) == 0) return true;
+    return MessageBoxA(GetActiveWindow(), "Paper is detected. Really?", "ObjectPosition", MB_YESNO) == IDYES;
+}
+
+void BexaDriver::ObjectPosition(int function) {
+    enum { Eject, Load, Position };
+    Command<ObjectPositionCDB> cdb;
+    cdb.Set<"PositionFunction">(function);
+    WriteDriverLog("SCSI ObjectPosition Start");
+    ExecuteCommand(cdb);
+    if (function != Eject && !m_ScannerState.Is(bScan) && !ConfirmsPaper(*this)) ThrowError(-4401);
+    WriteDriverLog("SCSI ObjectPosition End");
+}
+
+void BexaDriver::ScanCommand(bool bothSides, bool front) {
+    const long windows = bothSides ? 2 : 1;
+    Command<ScanCDB> cdb;
+    cdb.Set<"TransferLength">(windows);
+    Command<::ScanData> list;
+    list.Set<"Front">(bothSides || front ? 0 : 1);
+    ExecuteWriteData(cdb, list, windows);
+}
+
+void BexaDriver::StopBatch() { ExecuteCommand(Command<BexaStopBatchCDB>()); }
+
+// Larger than the sheet by so much; the back has the front's margins.
+void BexaDriver::AmountOfMargin() {
+    if (!m_bFront) return;
+    Command<AmountOfMarginCDB> cdb;
+    cdb.Set<"DataTypeQualifier">(1);
+    Command<AmountOfMarginCDBData> margins;
+    std::ranges::fill(m_AmountOfMargin, 0);
+    ExecuteReadData(cdb, margins);
+    m_AmountOfMargin[0] = margins.Get<"LeftMargin">();
+    m_AmountOfMargin[1] = margins.Get<"TopMargin">();
+    m_AmountOfMargin[2] = margins.Get<"RightMargin">();
+    m_AmountOfMargin[3] = margins.Get<"BottomMargin">();
+    WriteDriverLogF("SCSI READ Command   -->>  AmountOfMargin  LeftMargin = %ld : TopMargin = %ld : RightMargin = %ld : "
+                    "BottomMargin = %ld",
+                    m_AmountOfMargin[0], m_AmountOfMargin[1], m_AmountOfMargin[2], m_AmountOfMargin[3]);
+}

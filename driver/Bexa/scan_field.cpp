@@ -1,0 +1,175 @@
+// Where a page lies in the scanner, which feeds it centred, and how large its image becomes
+#include "driver/Bexa/bexa_driver.h"
+#include "driver/scan/rotation.h"
+#include "sdklib/tags/tag_scopes.h"
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+constexpr long FlatbedSource = 1;
+
+struct InchArea { Rational x, y, width, length; };
+InchArea Inches(const DetectedArea& area) { return {area.X, area.Y, area.Width, area.Length}; }
+InchArea Inches(const Rational (&area)[4]) { return {area[0], area[1], area[2], area[3]}; }
+AreaPixels InPixels(const InchArea& area, const Rational& resolution) {
+    const auto pixels = [&](const Rational& inches) { return (inches * resolution).IntegerPart(); };
+    return {pixels(area.x), pixels(area.y), pixels(area.width), pixels(area.length)};
+}
+bool IsSideways(long orientation) { return orientation == 2 || orientation == 4; }
+
+// ---- The area that is wanted ----
+
+// What the host has set, for the window that is selected. Where the page is looked for, the whole sheet.
+InchArea HostArea(Driver& driver) {
+    const long window = driver.Window;
+    const Selected first(driver.Window, window ? window : 1);
+    const bool fixed = driver.IsNoPageDetection();
+    const auto read = [&](InchTagC& tag) { return fixed ? tag.Stored(0) : tag.GetChoice().defaultValue; };
+    return {read(driver.XPositionInch), read(driver.YPositionInch), read(driver.ImageWidthInch),
+            read(driver.ImageLengthInch)};
+}
+
+InchArea OnPage(InchArea area, const Rational& width, const Rational& length, const Driver& driver) {
+    const auto place = [](Rational& start, Rational& size, const Rational& page, const Rational& smallest) {
+        start = std::min(std::max(start, Rational(0)), page - smallest);
+        size = std::max(std::min(size, page - start), smallest);
+    };
+    place(area.x, area.width, width, driver.m_MinWidth);
+    place(area.y, area.length, length, driver.m_MinLength);
+    return area;
+}
+
+InchArea TurnedToScanner(Driver& driver, const InchArea& area, const Rational& width, const Rational& length) {
+    const Rational right = area.x + area.width, bottom = area.y + area.length;
+    RationalCorners corners{{area.x, area.y}, {right, bottom}};
+    const RationalPoint page{std::max(width, right), std::max(length, bottom)};
+    RotateRationalCornersByOrientation(page, corners, driver.KorScanOrientation, 1);
+    const auto& [start, end] = corners;
+    return {start.x, start.y, end.x - start.x, end.y - start.y};
+}
+
+AreaPixels TurnedToScanner(const AreaPixels& area, const PaperPixels& paper, long orientation) {
+    RECT rect{area.X, area.Y, area.X + area.Width, area.Y + area.Length};
+    RotateRectByOrientation(paper.OutWidth, paper.OutLength, rect, orientation, 1);
+    return {rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top};
+}
+
+const DetectedArea& FindDetectedArea(const Driver& driver) {
+    const auto& [front, back] = driver.m_DetectedArea;
+    if (!front.bValid && !back.bValid) ThrowError(-4433);
+    return front.bValid ? front : back;
+}
+
+// Where the area that was found lies in the scanner: it has been measured from the corner of the sheet.
+InchArea FoundInScanner(Driver& driver) {
+    const CHardPaperSize& sheet = driver.m_HardPaperSizeDetect;
+    const DirectionResult& direction = driver.m_DirectionResult;
+    InchArea area = Inches(driver.m_ScanAreaInches);
+    if (driver.RecognizeDirection == 0 || direction.bDetected || direction.bRequested) {
+        const ScanAreaRecord& found = driver.m_MultiScanState.AreaOf(driver.m_bKor_Front);
+        area = {Rational(found.lX, found.lXResolution), Rational(found.lY, found.lYResolution),
+                Rational(found.lWidth, found.lXResolution), Rational(found.lLength, found.lYResolution)};
+    }
+    area.x = area.x + sheet.ratUpperLeftX;
+    area.y = area.y + sheet.ratUpperLeftY;
+    return area;
+}
+
+// ---- Its place in the scanner ----
+
+// In pixels of the second resolution, if there is one, the margin is whole as well.
+long MarginPixels(Driver& driver, long resolution, long resolution2) {
+    const long margin = driver.Marginmm * 10 * resolution / 254;
+    return resolution2 ? margin * resolution2 / resolution * resolution / resolution2 : margin;
+}
+
+AreaPixels PlaceInScanner(const Driver& driver, const AreaPixels& area, long margin, long feedWidth, bool centred,
+                          const Rational& resolution) {
+    const auto pixels = [&](const Rational& inches) { return (inches * resolution).IntegerPart(); };
+    const long offset = centred ? ((driver.m_MaxWidth * resolution - Rational(feedWidth)) / Rational(2)).IntegerPart() : 0;
+    const long left = std::max(area.X - margin + offset, 0l), top = area.Y - margin;
+    const long right = std::min(area.X + area.Width + margin + offset, pixels(driver.m_MaxWidth));
+    return {left, top, std::max(right - left, pixels(driver.m_MinWidth)),
+            std::max(area.Length + 2 * margin, pixels(driver.m_MinLength))};
+}
+} // namespace
+
+// Without a fixed size, as much as the sensor sees
+PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
+    if (TagAutoSize == 1) {
+        constexpr long SensorDots = 7200;
+        const InquiryInfo scanner = Inquiry(false);
+        const Rational width(SensorDots, scanner.GetBasicX()), length(scanner.WindowLength, scanner.GetBasicY());
+        const bool turnedByText = RecognizeDirection != 0 && m_DirectionResult.bDetected && m_DirectionResult.lAngle % 180 == 90;
+        const bool turned = (turnedByText || IsSideways(DataOrientation)) != IsPageRotationOn();
+        return turned ? PaperSizeInfo{length, width, width, length} : PaperSizeInfo{width, length, width, length};
+    }
+    const auto [width, length] = PageSize.GetPageDimensions();
+    const long turn = asFed ? 1 : long(TotalOrientation);
+    const bool outTurned = IsSideways(turn) || (turn >= 6 && turn <= 8), feedTurned = IsSideways(turn) || turn == 5;
+    return {outTurned ? length : width, outTurned ? width : length, feedTurned ? length : width, feedTurned ? width : length};
+}
+
+long BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,
+                                  long resolution, bool asFed, long resolution2) {
+    if (resolution == 0) resolution = Rational(XResolution).IntegerPart();
+    const bool fixedSize = TagAutoSize == 0, flatbed = fixedSize && m_nScanSource == FlatbedSource;
+    AreaPixels area{0, 0, paper.FeedWidth, paper.FeedLength};
+    if (fixedSize) {
+        Rational width(paper.FeedWidth, resolution), length(paper.FeedLength, resolution);
+        InchArea window = HostArea(*this);
+        const bool sideways = IsSideways(DataOrientation);
+        if (sideways) std::swap(width, length);
+        if (asFed) {
+            window = TurnedToScanner(*this, window, width, length);
+            if (sideways) std::swap(width, length);
+        }
+        area = InPixels(OnPage(window, width, length, *this), resolution);
+        if (!asFed) area = TurnedToScanner(area, paper, GetScanOrientation());
+    } else if (m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice) {
+        const bool detected = m_ScannerState.Is(bPageProcessingTagsPut);
+        area = InPixels(detected ? Inches(FindDetectedArea(*this)) : FoundInScanner(*this), resolution);
+    }
+    const long margin = fixedSize ? MarginPixels(*this, resolution, resolution2) : 0;
+    area = PlaceInScanner(*this, area, margin, paper.FeedWidth, !flatbed, resolution);
+    if (flatbed) { // its origin is the far corner
+        area.X = paper.FeedWidth - (area.X + area.Width);
+        area.Y = paper.FeedLength - (area.Y + area.Length);
+    }
+    territory.TrueImageXPositionPLUS = area.X;
+    territory.TrueImageYPositionPLUS = area.Y;
+    territory.TrueImageWidthPLUS = area.Width;
+    territory.TrueImageLengthPLUS = area.Length;
+    return area.Width;
+}
+
+long BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,
+                                   long resolution, bool asFed, long resolution2) {
+    if (resolution == 0) resolution = Rational(XResolution).IntegerPart();
+    const bool fixedSize = TagAutoSize == 0, detected = !fixedSize && m_ScannerState.Is(bPageProcessingTagsPut);
+    AreaPixels area{0, 0, (m_MaxWidth * resolution).IntegerPart(), (m_MaxLength * resolution).IntegerPart()};
+    if (detected) {
+        const DetectedArea& found = FindDetectedArea(*this);
+        area = InPixels(Inches(found), resolution);
+        if (std::labs(found.lRotation - m_nWindowRotation) % 180 == 90) {
+            std::swap(area.X, area.Y);
+            std::swap(area.Width, area.Length);
+        }
+    } else if (fixedSize) {
+        const Rational width(paper.OutWidth, resolution), length(paper.OutLength, resolution);
+        area = InPixels(OnPage(HostArea(*this), width, length, *this), resolution);
+    } else if (m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice) {
+        area = InPixels(Inches(m_ScanAreaInches), resolution);
+    }
+    if (!detected) area = TurnedToScanner(area, paper, KorScanOrientation);
+    const long margin = fixedSize || detected ? MarginPixels(*this, resolution, resolution2) : 0;
+    area = PlaceInScanner(*this, area, margin, paper.FeedWidth, true, resolution);
+
+    const bool recognised = RecognizeDirection != 0 && m_DirectionResult.bDetected;
+    const long rotation = recognised ? m_DirectionResult.lAngle : OrientationToDegrees(KorScanOrientation);
+    if (!asFed && rotation % 180 == 90) std::swap(area.Width, area.Length);
+    territory.ImageXPositionPLUS = territory.ImageYPositionPLUS = 0;
+    territory.ImageWidthPLUS = area.Width;
+    territory.ImageLengthPLUS = area.Length;
+    return area.Width;
+}

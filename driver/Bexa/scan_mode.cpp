@@ -1,0 +1,177 @@
+// What the scanner keeps for a batch: pages of settings for feeding, colours, detection and imprinter
+#include "driver/Bexa/bexa_commands.h"
+#include "driver/Bexa/bexa_driver.h"
+#include "driver/driver_log.h"
+#include "sdklib/tags/tag_scopes.h"
+
+namespace {
+enum ScanSide { FrontSide, BackSide, BothSides, BackThenFront };
+constexpr long FlatbedSource = 1;
+
+ScanSide GetScanSide(Driver& driver) {
+    if (!driver.m_bBothSides) return driver.m_bKor_Front ? FrontSide : BackSide;
+    return driver.ReverseScanType != 0 ? BackThenFront : BothSides;
+}
+
+// The window that is selected, and the one of the same number on the other side; the first one if there is none
+Sides<long> WindowsOfBothSides(Driver& driver) {
+    const long window = driver.Window;
+    if (window >= 0) return {window, window > driver.WindowCountBack ? -1 : -window};
+    return {-window > driver.WindowCountFront ? 1 : -window, window};
+}
+
+void SetColours(Driver& driver, Command<DefineScanModeDataDropOut>& page) {
+    const Sides<long> windows = WindowsOfBothSides(driver);
+    const auto read = [&](LongTag& colour, bool perWindow, long window) -> long {
+        const Selected selected(driver.Window, perWindow ? window : 1);
+        return colour;
+    };
+    if (driver.m_bBothSides || driver.m_bKor_Front) {
+        page.Set<"FrontDropOutColor">(read(driver.DropOutFront, driver.m_bDropOutPerWindow, windows.front));
+        page.Set<"FrontEmphasisColor">(read(driver.ColorEmphasisFront, driver.m_bColorEmphasisPerWindow, windows.front));
+    }
+    if (driver.m_bBothSides || !driver.m_bKor_Front) {
+        page.Set<"BackDropOutColor">(read(driver.DropOutBack, driver.m_bDropOutPerWindow, windows.back));
+        page.Set<"BackEmphasisColor">(read(driver.ColorEmphasisBack, driver.m_bColorEmphasisPerWindow, windows.back));
+    }
+}
+
+Command<DefineScanModeDateData> Now() {
+    SYSTEMTIME time;
+    GetLocalTime(&time);
+    Command<DefineScanModeDateData> page;
+    page.Set<"Year">(time.wYear);
+    page.Set<"Month">(time.wMonth);
+    page.Set<"Day">(time.wDay);
+    page.Set<"Hour">(time.wHour);
+    page.Set<"Minute">(time.wMinute);
+    page.Set<"Second">(time.wSecond);
+    return page;
+}
+
+void SendPage(Driver& driver, const SDKCmdC& page) {
+    Command<DefineScanModeCDB> cdb;
+    cdb.Set<"ParameterListLength">(page.GetLength());
+    driver.ExecuteWriteData(cdb, page);
+}
+template<const auto& Layout> Command<Layout> ReadPage(Driver& driver, bool pageFormat) {
+    Command<Layout> page;
+    Command<GetScanModeCDB> cdb;
+    cdb.Set<"PF">(pageFormat);
+    cdb.Set<"PageCode">(page.GetBuffer()[4]);
+    cdb.Set<"AllocationLength">(page.GetLength());
+    driver.ExecuteReadData(cdb, page);
+    return page;
+}
+
+void SendFeeding(Driver& driver, bool batch, bool scanning) {
+    const bool separates = driver.m_ScannerSeparation.Get() == CScannerSeparation::ThisPage;
+    if (separates) { // the key has done its work
+        const CCritSecLock lock(driver.m_csPanelValue);
+        OperationPanelRecord panel = driver.ReadOperationPanel();
+        panel.NewFileKey = 0;
+        driver.SendOperationPanel(panel);
+    }
+    const bool prescan = driver.TagPreScan != 0;
+    const long pages = static_cast<unsigned short>(driver.m_lScanAheadPagesLeft);
+    driver.m_wMaxDocuments = static_cast<unsigned short>(prescan ? 1 : driver.ImageCountToPageCount(pages, driver.m_bBothSides));
+    driver.m_bBatchMode = !prescan && (scanning ? driver.m_bBatchMode.load() : batch);
+
+    Command<BexaDefineScanModeData> page;
+    page.Set<"Renewal">(scanning);
+    page.Set<"ScanSide">(GetScanSide(driver));
+    page.Set<"Platen">(driver.m_nScanSource == FlatbedSource);
+    page.Set<"AUTO_SIZE">(driver.TagAutoSize != 0 && !driver.m_MultiScanState.AreaOf(driver.m_bKor_Front).bSizeNotice);
+    page.Set<"BATCH">(driver.m_bBatchMode);
+    page.Set<"MF">(driver.ManualFeedEx == 1);
+    page.Set<"MaximumNumberOfDocumentsInBatchMode">(driver.m_wMaxDocuments);
+    page.Set<"Separation">(separates);
+    if (separates) driver.m_ScannerSeparation.Clear();
+    if (driver.m_NewFile == 2) driver.m_NewFile = 0;
+    SendPage(driver, page);
+}
+
+void SendAccessories(Driver& driver) {
+    const bool prints = !driver.EndorserString.GetAscii().empty() && driver.EndorserPrintType != 0;
+    const bool kept = driver.m_ReSamplingSides.IsBoth();
+    Command<BexaDefineScanModeDataAddon> page;
+    page.Set<"Imprinter">(prints);
+    page.Set<"Deskew">(driver.AutoDeskew);
+    page.Set<"StapleDetect">(driver.DetectStaple);
+    page.Set<"DFDultrasonic">(driver.DetectDoubleFeedUltrasonic);
+    page.Set<"DFDthickness">(driver.DetectDoubleFeedThickness);
+    page.Set<"DFDlength">(driver.DetectDoubleFeedLength);
+    page.Set<"ReSampling">(kept);
+    page.Set<"ReSamplingTraditional">(kept);
+    page.Set<"VerifyScan">(driver.VerifyCount);
+    SendPage(driver, page);
+    if (!prints && driver.EndorserAddonEnable != 1) return;
+
+    SendPage(driver, Now());
+    int count = 0;
+    long counter1 = driver.EndorserIncStart, counter2 = driver.EndorserIncStart2;
+    driver.GetEndorserCounterDigits(count, counter1, counter2); // the scanner has counted on
+    driver.DefineImprinter(counter1, counter2);
+}
+} // namespace
+
+// ---- Before a batch, and once more when a page is taken again from the scanner's memory ----
+
+void BexaDriver::DefineScanMode(bool batch, long samples, long /*bits*/) {
+    const bool scanning = m_ScannerState.Is(bScan);
+    SendFeeding(*this, batch, scanning);
+
+    Command<DefineScanModeDataDropOut> dropOut;
+    dropOut.Set<"Renewal">(scanning);
+    dropOut.Set<"EdgeEmphasisIntensity">(EdgeEmphasisIntensity);
+    dropOut.Set<"AEIntensity">(FilterAscBrightness);
+    if ((samples > 0 ? samples : long(SamplesPerPixel)) == 1) SetColours(*this, dropOut);
+    SendPage(*this, dropOut);
+
+    if (!scanning) SendAccessories(*this);
+    WriteDriverLog("DefineScanMode");
+}
+
+// ---- Single settings ----
+
+long BexaDriver::SetScanModeFlags(long value, bool query) {
+    auto page = ReadPage<BexaDefineScanModeData>(*this, false);
+    if (query) return page.Get<"MF">();
+    page.Set<"MF">(value == 1);
+    m_bBatchMode = page.Get<"BATCH">() != 0;
+    SendPage(*this, page);
+    return value;
+}
+
+void BexaDriver::DefineImprinter(long counter1, long counter2) {
+    const ImprinterText text = EndorserString.ToScannerString(counter1, counter2);
+    if (text.HasFailed()) ThrowError(-4501);
+    const long orientation = EndorserOrientation;
+
+    Command<ScanModeDataImprinter> page;
+    const Bytes string = page.GetBytes<"String">();
+    std::copy_n(text.text.begin(), std::min(text.text.size(), string.size()), string.begin());
+    page.Set<"XoffsetPrintPosition">(EndorserXOffset);
+    page.Set<"YoffsetPrintPosition">(EndorserYOffset);
+    page.Set<"PrintTiming">(EndorserTiming);
+    page.Set<"Font">(EndorserSmallFont != 0);
+    page.Set<"Format">(EndorserAddonType);
+    page.Set<"CharacterRotation">(orientation >= 1 && orientation <= 4 ? orientation - 1 : 0);
+    page.Set<"PrintOrderStrings">(EndorserCharacterOrder != 0);
+    page.Set<"CountupTimingCounter">(EndorserIncReason);
+    page.Set<"CountupAmountCounter">(EndorserIncStep);
+    page.Set<"ResetTimingCounter">(EndorserResetReason);
+    page.Set<"ResetValueCounter">(EndorserIncRestart);
+    page.Set<"CountupTimingCounter2">(EndorserIncReason2);
+    page.Set<"CountupAmountCounter2">(EndorserIncStep2);
+    page.Set<"ResetTimingCounter2">(EndorserResetReason2);
+    page.Set<"ResetValueCounter2">(EndorserIncRestart2);
+    SendPage(*this, page);
+}
+
+// No zero ends a text that fills its field.
+std::string BexaDriver::GetImprinterFormat() {
+    const auto page = ReadPage<ScanModeDataImprinter>(*this, true);
+    const ConstBytes string = page.GetBytes<"String">();
+    return {string.begin(), std::ranges::find(string, 0)};
+}

@@ -1,0 +1,176 @@
+// SET WINDOW: the area of a side that is scanned, and the image that comes of it
+#include "driver/Bexa/bexa_commands.h"
+#include "driver/Bexa/bexa_driver.h"
+#include "driver/driver_log.h"
+#include "driver/tagdefs/tag_rules.h"
+#include "sdklib/tags/tag_scopes.h"
+#include <cstdlib>
+
+namespace {
+enum Composition { LineArt, Halftone, Grey, Colour = 5 };
+enum BiLevelMode { EnhancedText = 1, Dithered };
+using WindowData = Command<BexaSetWindowData>;
+
+// Contrast 1 to 7 lies between 1 and 255 for the scanner.
+long ScannerContrast(long contrast) { return contrast ? (contrast - 1) * 254 / 6 + 1 : 0; }
+
+void SetFormat(WindowData& window, Composition composition, long bits) {
+    window.Set<"ImageComposition">(composition);
+    window.Set<"BitsPerPixel">(bits);
+}
+void SetExposure(WindowData& window, long brightness, long contrast) {
+    window.Set<"Brightness">(brightness);
+    window.Set<"Threshold">(brightness);
+    window.Set<"Contrast">(ScannerContrast(contrast));
+}
+void SetEnhancedText(Driver& driver, WindowData& window) {
+    SetFormat(window, Grey, 8);
+    SetExposure(window, driver.GetTextEnhancedBrightness(), driver.GetTextEnhancedContrast());
+}
+
+void SetFormatOfSettings(Driver& driver, WindowData& window) {
+    constexpr long Jpeg = 6, JpegOfScanner = 0x80, DitherPatternOfScanner = 1, AutomaticExposure = 3;
+    const long samples = driver.SamplesPerPixel, bits = driver.BitsPerSample;
+    if (bits != 1 && driver.TagPreScan == 0 && driver.m_lPageCompression == Jpeg) {
+        window.Set<"CompressionType">(JpegOfScanner);
+        window.Set<"CompressionArgument">(driver.JpegCompressionFactor);
+    }
+    if (samples != 1 || bits != 1) {
+        SetFormat(window, samples == 1 ? Grey : Colour, 8);
+    } else if (driver.m_lPageBitsPerSample == 1 && driver.FilterTextEnhanced != 0) {
+        SetEnhancedText(driver, window);
+    } else {
+        const bool dithered = driver.m_lPageBitsPerSample == 1 && DitherPattern(driver) == DitherPatternOfScanner;
+        SetFormat(window, dithered ? Halftone : LineArt, 1);
+    }
+    if (driver.FilterAsc == 1) window.Set<"AEmode">(AutomaticExposure);
+}
+
+void SetFormatOfCaller(Driver& driver, WindowData& window, long samples, long bits, long biLevelMode) {
+    if (samples != 1 || bits != 1) return SetFormat(window, samples == 1 ? Grey : Colour, bits);
+    if (biLevelMode == EnhancedText) return SetEnhancedText(driver, window);
+    SetFormat(window, biLevelMode == Dithered ? Halftone : LineArt, 1);
+}
+
+// The text was found upside down or sideways: the image is turned so that it can be read, if the user's turn allows it.
+long UprightRotation(Driver& driver) {
+    const auto backFrom = [](long orientation) { return 360 - (orientation - 1) % 4 * 90; };
+    const long orientation = driver.TotalOrientation;
+    const long ofUser = backFrom(orientation) % 360;
+    const long upright = (ofUser + backFrom(driver.RecognizedAngle)) % 360;
+    const long axis = orientation & 5 ? orientation & 5 : 2;
+    return upright == (axis - 1) * 90 || upright == (axis + 1) * 90 ? upright : ofUser;
+}
+
+class SideInWork { // for a moment another one
+public:
+    SideInWork(Driver& driver, bool front) : m_Flag(driver.m_bKor_Front), m_Before(std::exchange(m_Flag, front)) {}
+    SideInWork(const SideInWork&) = delete;
+    ~SideInWork() { m_Flag = m_Before; }
+private:
+    bool& m_Flag;
+    const bool m_Before;
+};
+
+long WindowRotation(Driver& driver, bool front) {
+    const SideInWork side(driver, front);
+    if (!driver.m_ScannerState.Is(bScan))
+        return driver.RecognizeDirection != 0 && driver.m_DirectionResult.bDetected ? UprightRotation(driver)
+                                                                                    : driver.GetImageRotation(true);
+    const bool sizeIsOpen = driver.TagAutoSize != 0 && !driver.m_MultiScanState.AreaOf(front).bSizeNotice;
+    return driver.GetImageRotation(!sizeIsOpen || driver.GetReSamplingAutoSizeOnly());
+}
+
+// All that the scanner can see, from some millimetres above the sheet
+AreaPixels WholeField(Driver& driver, long unit) {
+    constexpr long FoundInImage = 1;
+    long margin = driver.Deskew != 0 ? driver.GetDeskewMargin() : long(driver.Marginmm);
+    if (margin < 0 && driver.TagAutoSizeMedthod == FoundInImage) margin = 0;
+    return {0, -(margin * 10 * unit / 254), driver.GetInquiryWidthPixels(unit), driver.GetMaxLengthPixels(unit)};
+}
+
+AreaPixels WantedArea(Driver& driver, ScanAreaRecord& found, long unit, long x, long y) {
+    const bool fixedSize = driver.TagAutoSize == 0;
+    if (!fixedSize && !found.bSizeNotice) return WholeField(driver, unit);
+
+    // A page that will be taken from the scanner's memory again is scanned with nothing cut off.
+    const bool keptInScanner = fixedSize && driver.m_ReSamplingSides.IsBoth() && !driver.m_ScannerState.Is(bScan);
+    const long margin = driver.Marginmm;
+    const Selected cut(driver.Marginmm, keptInScanner ? std::max(margin, 0l) : margin);
+    const ImageTerritoryInfo territory = driver.ImageTerritoryPLUS_Margin(
+        driver.GetPaperSizePixels(unit), driver.GetDeskewMargin(), unit, keptInScanner ? 0 : x);
+    const AreaPixels area{territory.TrueImageXPositionPLUS, territory.TrueImageYPositionPLUS,
+                          territory.TrueImageWidthPLUS, territory.TrueImageLengthPLUS};
+    if (fixedSize) {
+        found.lX = area.X * x / unit;
+        found.lY = area.Y * y / unit;
+        found.lWidth = area.Width * x / unit;
+        found.lLength = area.Length * y / unit;
+    }
+    return area;
+}
+
+// The part of a kept page lies inside the area that was scanned.
+void MoveInside(AreaPixels& area, const RECT& scanned) {
+    area.X = std::max(area.X, scanned.left);
+    area.X = std::min(area.X, scanned.right - area.Width);
+    area.Y = std::max(area.Y, scanned.top);
+    area.Y = std::min(area.Y, scanned.bottom - area.Length);
+}
+} // namespace
+
+void BexaDriver::SetDefaultWindow() {
+    WindowData window;
+    window.Set<"XAxisResolution">(100);
+    window.Set<"YAxisResolution">(100);
+    window.Set<"WindowWidth">(10221);
+    window.Set<"WindowLength">(14028);
+    window.Set<"RGBFormat">(0);
+    ExecuteWriteData(Command<SetWindowCDB>(), window);
+    WriteDriverLog("SetWindow");
+}
+
+void BexaDriver::SetWindow(bool back, long samples, long bits, long xResolution, long yResolution, long biLevelMode) {
+    constexpr long BlankSkip = 4, ExposureOfScanner = 128;
+    const long number = std::max(std::labs(Window), 1l);
+    const bool negative = back != (ReverseScanType != 0);
+    const Selected selected(Window, TagReadPage & BlankSkip ? long(Window) : negative ? -number : number);
+
+    ScanAreaRecord& found = m_MultiScanState.AreaOf(!back);
+    const bool scanning = m_ScannerState.Is(bScan);
+    const long rotation = WindowRotation(*this, !back);
+    const long x = xResolution ? xResolution : Rational(XResolution).IntegerPart();
+    const long y = yResolution ? yResolution : Rational(YResolution).IntegerPart();
+    AreaPixels area = WantedArea(*this, found, m_wBaseResolution, x, y);
+    RECT& scanned = m_WindowRect.of(!back);
+    if (!scanning)
+        scanned = {area.X, area.Y, area.X + area.Width, area.Y + area.Length};
+    else if (TagAutoSize == 0 || found.bSizeNotice)
+        MoveInside(area, scanned);
+    WriteDriverLogF("SetWindowData  XAxisUpperLeft=%ld, YAxisUpperLeft=%ld, WindowWidth=%ld, WindowLength=%ld, "
+                    "XAxisResolution=%ld, YAxisResolution=%ld",
+                    area.X, area.Y, area.Width, area.Length, x, y);
+
+    WindowData window;
+    window.Set<"WindowIdentifier">((scanning ? 2 : 0) + back);
+    window.Set<"XAxisResolution">(x);
+    window.Set<"YAxisResolution">(y);
+    window.Set<"XAxisUpperLeft">(area.X);
+    window.Set<"YAxisUpperLeft">(area.Y);
+    window.Set<"WindowWidth">(area.Width);
+    window.Set<"WindowLength">(area.Length);
+    window.Set<"Rotation">(rotation);
+    window.Set<"GRC">(Gamma != 0);
+    SetExposure(window, FilterAsc != 0 ? ExposureOfScanner : long(Brightness), Contrast & 0xFF);
+    if (samples == 0 && bits == 0)
+        SetFormatOfSettings(*this, window);
+    else
+        SetFormatOfCaller(*this, window, samples, bits, biLevelMode);
+
+    m_nWindowRotation = m_nSideRotation.of(!back) = rotation;
+    m_nWindowBitsPerPixel = window.Get<"BitsPerPixel">();
+    m_nWindowImageComposition = window.Get<"ImageComposition">();
+    m_nWindowCompressionType = window.Get<"CompressionType">();
+    ExecuteWriteData(Command<SetWindowCDB>(), window);
+    WriteDriverLog("SetWindow");
+}
