@@ -60,7 +60,8 @@ long BexaDriver::GetSyncFromWidth(long width, bool keepPixelBytes, long samples,
 
 long BexaDriver::GetByteSync(const ImageForm& form) {
     const auto width = [&] {
-        if (TagAutoSize != 0 && !m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice) return GetMaxWidthPixels(form.resolution);
+        if (TagAutoSize != 0 && !m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice)
+            return GetMaxWidthPixels(form.resolution);
         const long resolution = form.resolution ? form.resolution : Rational(XResolution).IntegerPart();
         const PaperPixels paper = GetPaperSizePixels(resolution, form.asFed);
         return ImageTerritoryPLUS_Margin(paper, GetDeskewMargin(), form.resolution, 0, form.asFed).ImageWidthPLUS;

@@ -22,8 +22,8 @@ Rational BexaDriver::GetMaxLengthInches() {
 
 bool BexaDriver::IsImageAnalysable() {
     constexpr long Uncompressed = 1, DitherPatternOfScanner = 1;
-    return m_lPageCompression == Uncompressed && BitsPerSample == 1 && SamplesPerPixel == 1 && FilterTextEnhanced == 0 &&
-           DitherPattern(*this) != DitherPatternOfScanner;
+    return m_lPageCompression == Uncompressed && BitsPerSample == 1 && SamplesPerPixel == 1 &&
+           FilterTextEnhanced == 0 && DitherPattern(*this) != DitherPatternOfScanner;
 }
 bool BexaDriver::IsImageAutoSize() { return TagAutoSize != 0 && !m_ReSamplingSides.IsBoth() && IsImageAnalysable(); }
 bool BexaDriver::IsImageBlankSkip() { return TagBlankSkip != 0 && !m_ReSamplingSides.IsBoth() && IsImageAnalysable(); }
@@ -33,8 +33,8 @@ static bool NeedOneScanEach(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& s
     const auto sameArea = [](const AreaPixels& one, const AreaPixels& other) {
         return one.X == other.X && one.Y == other.Y && one.Width == other.Width && one.Length == other.Length;
     };
-    return differ(first.lBps * first.lSpp, second.lBps * second.lSpp) || differ(first.lXResolution, second.lXResolution) ||
-           differ(first.lYResolution, second.lYResolution) ||
+    return differ(first.lBps * first.lSpp, second.lBps * second.lSpp) ||
+           differ(first.lXResolution, second.lXResolution) || differ(first.lYResolution, second.lYResolution) ||
            (first.Dither && second.Dither && first.Dither != second.Dither) ||
            (first.Area && second.Area && !sameArea(*first.Area, *second.Area));
 }

@@ -8,7 +8,9 @@
 namespace {
 constexpr long FlatbedSource = 1;
 
-struct InchArea { Rational x, y, width, length; };
+struct InchArea {
+    Rational x, y, width, length;
+};
 InchArea Inches(const DetectedArea& area) { return {area.X, area.Y, area.Width, area.Length}; }
 InchArea Inches(const Rational (&area)[4]) { return {area[0], area[1], area[2], area[3]}; }
 AreaPixels InPixels(const InchArea& area, const Rational& resolution) {
@@ -86,7 +88,8 @@ long MarginPixels(Driver& driver, long resolution, long resolution2) {
 AreaPixels PlaceInScanner(const Driver& driver, const AreaPixels& area, long margin, long feedWidth, bool centred,
                           const Rational& resolution) {
     const auto pixels = [&](const Rational& inches) { return (inches * resolution).IntegerPart(); };
-    const long offset = centred ? ((driver.m_MaxWidth * resolution - Rational(feedWidth)) / Rational(2)).IntegerPart() : 0;
+    const long offset =
+        centred ? ((driver.m_MaxWidth * resolution - Rational(feedWidth)) / Rational(2)).IntegerPart() : 0;
     const long left = std::max(area.X - margin + offset, 0l), top = area.Y - margin;
     const long right = std::min(area.X + area.Width + margin + offset, pixels(driver.m_MaxWidth));
     return {left, top, std::max(right - left, pixels(driver.m_MinWidth)),
@@ -100,14 +103,16 @@ PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
         constexpr long SensorDots = 7200;
         const InquiryInfo scanner = Inquiry(false);
         const Rational width(SensorDots, scanner.GetBasicX()), length(scanner.WindowLength, scanner.GetBasicY());
-        const bool turnedByText = RecognizeDirection != 0 && m_DirectionResult.bDetected && m_DirectionResult.lAngle % 180 == 90;
+        const bool turnedByText =
+            RecognizeDirection != 0 && m_DirectionResult.bDetected && m_DirectionResult.lAngle % 180 == 90;
         const bool turned = (turnedByText || IsSideways(DataOrientation)) != IsPageRotationOn();
         return turned ? PaperSizeInfo{length, width, width, length} : PaperSizeInfo{width, length, width, length};
     }
-    const auto [width, length] = PageSize.GetPageDimensions();
+    const PageDimensions page = PageSize.GetPageDimensions();
     const long turn = asFed ? 1 : long(TotalOrientation);
-    const bool outTurned = IsSideways(turn) || (turn >= 6 && turn <= 8), feedTurned = IsSideways(turn) || turn == 5;
-    return {outTurned ? length : width, outTurned ? width : length, feedTurned ? length : width, feedTurned ? width : length};
+    const PageDimensions out = IsSideways(turn) || (turn >= 6 && turn <= 8) ? page.Turned() : page;
+    const PageDimensions fed = IsSideways(turn) || turn == 5 ? page.Turned() : page;
+    return {out.width, out.length, fed.width, fed.length};
 }
 
 long BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,

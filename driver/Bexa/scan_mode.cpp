@@ -28,7 +28,8 @@ void SetColours(Driver& driver, Command<DefineScanModeDataDropOut>& page) {
     };
     if (driver.m_bBothSides || driver.m_bKor_Front) {
         page.Set<"FrontDropOutColor">(read(driver.DropOutFront, driver.m_bDropOutPerWindow, windows.front));
-        page.Set<"FrontEmphasisColor">(read(driver.ColorEmphasisFront, driver.m_bColorEmphasisPerWindow, windows.front));
+        page.Set<"FrontEmphasisColor">(
+            read(driver.ColorEmphasisFront, driver.m_bColorEmphasisPerWindow, windows.front));
     }
     if (driver.m_bBothSides || !driver.m_bKor_Front) {
         page.Set<"BackDropOutColor">(read(driver.DropOutBack, driver.m_bDropOutPerWindow, windows.back));
@@ -54,7 +55,7 @@ void SendPage(Driver& driver, const SDKCmdC& page) {
     cdb.Set<"ParameterListLength">(page.GetLength());
     driver.ExecuteWriteData(cdb, page);
 }
-template<const auto& Layout> Command<Layout> ReadPage(Driver& driver, bool pageFormat) {
+template <const auto& Layout> Command<Layout> ReadPage(Driver& driver, bool pageFormat) {
     Command<Layout> page;
     Command<GetScanModeCDB> cdb;
     cdb.Set<"PF">(pageFormat);
@@ -74,7 +75,8 @@ void SendFeeding(Driver& driver, bool batch, bool scanning) {
     }
     const bool prescan = driver.TagPreScan != 0;
     const long pages = static_cast<unsigned short>(driver.m_lScanAheadPagesLeft);
-    driver.m_wMaxDocuments = static_cast<unsigned short>(prescan ? 1 : driver.ImageCountToPageCount(pages, driver.m_bBothSides));
+    driver.m_wMaxDocuments =
+        static_cast<unsigned short>(prescan ? 1 : driver.ImageCountToPageCount(pages, driver.m_bBothSides));
     driver.m_bBatchMode = !prescan && (scanning ? driver.m_bBatchMode.load() : batch);
 
     Command<BexaDefineScanModeData> page;

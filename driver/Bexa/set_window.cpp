@@ -67,6 +67,7 @@ public:
     SideInWork(Driver& driver, bool front) : m_Flag(driver.m_bKor_Front), m_Before(std::exchange(m_Flag, front)) {}
     SideInWork(const SideInWork&) = delete;
     ~SideInWork() { m_Flag = m_Before; }
+
 private:
     bool& m_Flag;
     const bool m_Before;
