@@ -10,10 +10,6 @@
 
 namespace {
 constexpr char UserKey[] = "Software\\Orvik Electronics Inc.\\";
-
-void LogThrow(int code, const std::source_location& where) {
-    WriteDriverLogF("%s(%u) : throw %d", where.file_name(), where.line(), code);
-}
 } // namespace
 
 SDK_DRIVERC::SDK_DRIVERC()
@@ -22,7 +18,6 @@ SDK_DRIVERC::SDK_DRIVERC()
       SettingsTags(*this), EndorserTags(*this), ScannerTags(*this), BarcodeTags(*this), HostTags(*this),
       m_Listed(*this) {
     m_Device.SetDriver(this);
-    SetThrowLog(LogThrow);
     SetThreadLogName("APPLI   ");
     HelperSetExceptionHandler();
 }

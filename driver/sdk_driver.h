@@ -335,6 +335,7 @@ public:
 
     // driver/scsi/panel_commands.cpp
     virtual PanelReadRecord GetReadPanel(); // sets the key flags
+    void NotePanelKeys(const char* reader, bool startKey, bool stopKey); // as this reading of the panel found them
     virtual OperationPanelRecord ReadOperationPanel() { return {}; } // hold m_csPanelValue until sent
     virtual void SendOperationPanel(const OperationPanelRecord&) {}
     long ExchangePanelValue(long startLed); // answers the value before
@@ -374,7 +375,7 @@ public:
     void SpreadBrightnessToWindows(); // when a preference or dialog is saved
     void StoreFrontWindowBrightness(); // when a preference is loaded
 
-    // driver/gamma_and_shading.cpp
+    // driver/scsi/table_transfers.cpp
     int SendGammaData(int tagId); // 0 or the code
 
     // Bodies that nothing calls
@@ -399,6 +400,8 @@ public:
     virtual std::vector<unsigned char> ShadingReadEx(int type, Rational resolution);
 
 private:
+    void SendPanel(const PanelReadRecord& panel);
+    void SetPanelCounter(long counter);
     void TakeBusyMutexes(); // -4539: another program has the scanner
     void ReleaseBusyMutexes();
     void ChooseTransferSize();

@@ -11,6 +11,8 @@ struct ConnectionState {
     unsigned long m_dwShortTransferResidue = 0;
     std::atomic<long> m_lHardwareError = 0;
     unsigned char m_abServiceData[128]{};
+    bool m_bServiceDataRead = false;
+    std::atomic<bool> m_bPagesLost = false; // another thread has met a jam: the scan thread erases at its next step
     HANDLE m_hBusyMutex = nullptr, m_hBusyDeviceMutex = nullptr;
     std::unique_ptr<CRegistryKey> m_lpregGeneral;
     long m_lSimulatedPageBytes = 0;

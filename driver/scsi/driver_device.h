@@ -3,6 +3,8 @@
 #include "driver/scsi/scanner_cache.h"
 #include "driver/scsi/sti_device.h"
 
+class SDK_DRIVERC;
+
 class DriverDevice : public StiDevice {
 public:
     void Open(const std::string& connection) override;
@@ -14,6 +16,13 @@ public:
     ScannerCache& GetCache(); // of the opened scanner
 
 private:
-    std::vector<std::shared_ptr<ScannerCache>> m_Caches; // of each scanner that this driver has opened; the last one counts
-    long m_lStiModel = 0;
+    SDK_DRIVERC& GetDriver() const;
+    bool OwnsScan() const;
+    void HandleSense();
+    void ReadHardwareError();
+
+    // Of each scanner that this driver has opened; the last one counts. The host may still hold bytes of the others.
+    std::vector<std::shared_ptr<ScannerCache>> m_Caches;
+    long m_lStiModel = 0; // of the device that MatchSTI accepted last
+    bool m_bReadingHardwareError = false;
 };

@@ -1,0 +1,27 @@
+// Every command of the driver, whatever form its data have
+#include "driver/scsi/run_command.h"
+#include "driver/sdk_driver.h"
+
+void SDK_DRIVERC::ExecuteCommand(const SDKCmdC& cdb) { RunCommand(m_Device, ScsiRequest::NoData(cdb)); }
+void SDK_DRIVERC::ExecuteRead(const SDKCmdC& cdb, Bytes data) { RunCommand(m_Device, ScsiRequest::Read(cdb, data)); }
+void SDK_DRIVERC::ExecuteReadData(const SDKCmdC& cdb, SDKCmdC& data, long count) {
+    RunCommand(m_Device, ScsiRequest::Read(cdb, data, count));
+}
+void SDK_DRIVERC::ExecuteReadToBuffer(const SDKCmdC& cdb, SDKMsgDataC& data, long count) {
+    const Bytes bytes = data.GetData();
+    ExecuteRead(cdb, count == 0 ? bytes : bytes.first(std::min<size_t>(count, bytes.size())));
+}
+void SDK_DRIVERC::ExecuteWrite(const SDKCmdC& cdb, ConstBytes data) {
+    RunCommand(m_Device, ScsiRequest::Write(cdb, data));
+}
+void SDK_DRIVERC::ExecuteWriteData(const SDKCmdC& cdb, const SDKCmdC& data, long count) {
+    RunCommand(m_Device, ScsiRequest::Write(cdb, data, count));
+}
+
+void SDK_DRIVERC::ExecuteRawCommand(ConstBytes cdb) { RunCommand(m_Device, {cdb}); }
+void SDK_DRIVERC::ExecuteRawRead(ConstBytes cdb, Bytes data) { RunCommand(m_Device, {cdb, DataPhase::Read, data}); }
+void SDK_DRIVERC::ExecuteRawWrite(ConstBytes cdb, ConstBytes data) {
+    RunCommand(m_Device, {cdb, DataPhase::Write, {const_cast<unsigned char*>(data.data()), data.size()}});
+}
+
+void SDK_DRIVERC::RequestSense(SDKCmdC& sense) { ReadSense(m_Device, sense); }

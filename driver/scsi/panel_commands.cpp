@@ -1,0 +1,211 @@
+// The keys, settings and counter of the scanner's operator panel
+#include "driver/driver_log.h"
+#include "driver/scsi/command_set.h"
+#include "driver/sdk_driver.h"
+
+// ---- Reading ----
+
+void PanelReadCache::Store(const PanelReadRecord& state) {
+    m_State = state;
+    m_dwStamp = GetTickCount();
+    m_bValid = true;
+}
+bool PanelReadCache::IsFresh() { return m_bValid = m_bValid && GetTickCount() - m_dwStamp < m_dwInterval; }
+
+PanelReadRecord SDK_DRIVERC::GetReadPanel() {
+    WriteDriverLog("GetReadPanel Start");
+    if (!m_bDriverStarted) return {};
+    if (m_PanelRead.IsFresh()) return m_PanelRead.GetStored();
+    Command<ReadPanelCDB> cdb;
+    Command<ReadPanelData> data;
+    cdb.Set<"TransferLength">(data.GetLength());
+    ExecuteReadData(cdb, data);
+
+    PanelReadRecord state{.StartKey = data.Get<"StartKey">(),
+                          .StopKey = data.Get<"StopKey">(),
+                          .AE = data.Get<"AE">(),
+                          .NPNegative = data.Get<"NPNegative">(),
+                          .NPPositive = data.Get<"NPPositive">(),
+                          .NPAuto = data.Get<"NPAuto">(),
+                          .BorderNone = data.Get<"BorderNone">(),
+                          .BorderFraming = data.Get<"BorderFraming">(),
+                          .BorderErase = data.Get<"BorderErase">(),
+                          .BorderMargin = data.Get<"BorderMargin">()};
+    state.Brightness = data.Get<"Brightness">();
+    state.AEIntensity = data.Get<"AEIntensity">();
+    state.NumberOfPages = data.Get<"NumberOfPages">();
+    state.Rotation = data.Get<"Rotation">();
+    NotePanelKeys("GetReadPanel", state.StartKey, state.StopKey);
+    m_PanelRead.Store(state);
+    WriteDriverLog("GetReadPanel End");
+    return state;
+}
+
+// A stop key ends the scan that it was pressed in; outside of a scan it is kept for the next one.
+void SDK_DRIVERC::NotePanelKeys(const char* reader, bool startKey, bool stopKey) {
+    if (startKey) {
+        WriteDriverLogF("%s StartKey Check  StartKey ON", reader);
+        m_bStartKeyPressed = true;
+    }
+    if (!stopKey) return;
+    WriteDriverLogF("%s StopKey Check  StopKey ON", reader);
+    if (ScanAhead != 0) m_bScanStopRequest = true;
+    else if (m_bScanning && m_bInScanPages && IsScanThread()) m_bScanStopRequest = m_bScanStopRequest || !m_bStopKeyPending;
+    else m_bStopKeyPending = m_bStopKeyPending || !m_bScanStopRequest;
+}
+
+// ---- Locking the keys ----
+
+static constexpr long AllKeys = 0xFE0007;
+
+template <const auto& Layout> static Command<Layout> KeysOf(long keys) {
+    Command<Layout> data;
+    data.template Set<"StartKey">(keys & 0x1 ? 1 : 0);
+    data.template Set<"StopKey">(keys & 0x2 ? 1 : 0);
+    data.template Set<"AEKey">(keys & 0x4 ? 1 : 0);
+    data.template Set<"MinusKey">(keys & 0x20000 ? 1 : 0);
+    data.template Set<"PlusKey">(keys & 0x40000 ? 1 : 0);
+    data.template Set<"BorderKey">(keys & 0x80000 ? 1 : 0);
+    data.template Set<"LightenKey">(keys & 0x100000 ? 1 : 0);
+    data.template Set<"DarkenKey">(keys & 0x200000 ? 1 : 0);
+    data.template Set<"NPKey">(keys & 0x400000 ? 1 : 0);
+    data.template Set<"Rotation">(keys & 0x800000 ? 1 : 0);
+    return data;
+}
+
+void SDK_DRIVERC::SetLockKey(long keys) {
+    if (!m_bDriverStarted || !m_bKeyLocked) return;
+    WriteDriverLog("before SetLockKey");
+    try {
+        ExecuteWriteData(Command<LockKeyCDB>(), KeysOf<LockKeyCDBData>(keys));
+    } catch (int) {
+        WriteDriverLog("error SetLockKey");
+        throw;
+    }
+    WriteDriverLog("after SetLockKey");
+}
+
+void SDK_DRIVERC::SetUnlockKey(long keys) {
+    if (!m_bDriverStarted || !m_bKeyLocked) return;
+    const auto data = KeysOf<UnlockKeyCDBData>(keys);
+    WriteDriverLog("before SetUnlockKey");
+    try {
+        ExecuteWriteData(Command<UnlockKeyCDB>(), data);
+        WriteDriverLog("after SetUnlockKey");
+    } catch (int) { // nobody could use the panel any more
+        WriteDriverLog("SetUnlockKey error");
+        ExecuteWriteData(Command<UnlockKeyCDB>(), data);
+    }
+}
+
+// ---- Settings ----
+
+namespace {
+
+enum PanelItem : long {
+    AEItem = 4,
+    BorderMarginItem = 8, BorderEraseItem = 16, BorderFramingItem = 32, BorderNoneItem = 64,
+    NPAutoItem = 128, NPPositiveItem = 256, NPNegativeItem = 512,
+    BrightnessItem = 1024, AEIntensityItem = 2048, CounterItem = 0x1000000
+};
+
+// Puts the setting into the panel's state; false: it is there already, or there is no such item. Of the border's and of
+// the negative's kinds just one is chosen.
+bool ChangeSetting(PanelReadRecord& panel, long item, unsigned char value) {
+    const auto set = [value](auto& field, unsigned char newValue) {
+        const bool changes = field != value;
+        if (changes) field = newValue;
+        return changes;
+    };
+    const auto choose = [value](long& field, std::initializer_list<long*> group) {
+        if (field == value) return false;
+        if (value != 0) {
+            for (long* const each : group) *each = 0;
+            field = 1;
+        }
+        return true;
+    };
+    const auto border = {&panel.BorderMargin, &panel.BorderErase, &panel.BorderFraming, &panel.BorderNone};
+    const auto negative = {&panel.NPAuto, &panel.NPPositive, &panel.NPNegative};
+    switch (item) {
+    case AEItem: return set(panel.AE, value != 0);
+    case BorderMarginItem: return choose(panel.BorderMargin, border);
+    case BorderEraseItem: return choose(panel.BorderErase, border);
+    case BorderFramingItem: return choose(panel.BorderFraming, border);
+    case BorderNoneItem: return choose(panel.BorderNone, border);
+    case NPAutoItem: return choose(panel.NPAuto, negative);
+    case NPPositiveItem: return choose(panel.NPPositive, negative);
+    case NPNegativeItem: return choose(panel.NPNegative, negative);
+    case BrightnessItem: return set(panel.Brightness, value);
+    case AEIntensityItem: return set(panel.AEIntensity, value);
+    default: return false;
+    }
+}
+
+} // namespace
+
+void SDK_DRIVERC::SendPanelSetting(long item, long value, long counter) {
+    if (!m_bDriverStarted) return;
+    SetLockKey(AllKeys);
+    if (item == CounterItem) SetPanelCounter(counter);
+    else if (PanelReadRecord panel = GetReadPanel(); ChangeSetting(panel, item, static_cast<unsigned char>(value)))
+        SendPanel(panel);
+    SetUnlockKey(AllKeys);
+}
+
+void SDK_DRIVERC::SendPanel(const PanelReadRecord& panel) {
+    constexpr unsigned char PanelData = 0x84;
+    Command<SendPanelCDB> cdb;
+    cdb.Set<"DataTypeCode">(PanelData);
+    Command<SendPanelData> data;
+    data.Set<"AE">(panel.AE);
+    data.Set<"BorderMargin">(panel.BorderMargin);
+    data.Set<"BorderErase">(panel.BorderErase);
+    data.Set<"BorderFraming">(panel.BorderFraming);
+    data.Set<"BorderNone">(panel.BorderNone);
+    data.Set<"NPAuto">(panel.NPAuto);
+    data.Set<"NPPositive">(panel.NPPositive);
+    data.Set<"NPNegative">(panel.NPNegative);
+    data.Set<"Brightness">(panel.Brightness);
+    data.Set<"AEIntensity">(panel.AEIntensity);
+    data.Set<"PanelCounter">(panel.PanelCounter);
+    WriteDriverLog("before Send");
+    try {
+        ExecuteWriteData(cdb, data);
+    } catch (int) {
+        WriteDriverLog("Send error");
+        throw;
+    }
+    WriteDriverLog("after Send");
+}
+
+// The counter goes with the keys' lamps and latches: they are sent back as they were read.
+void SDK_DRIVERC::SetPanelCounter(long counter) {
+    const CCritSecLock lock(m_csPanelValue);
+    OperationPanelRecord panel = ReadOperationPanel();
+    if (panel.PanelCounter == counter) return;
+    panel.PanelCounter = counter;
+    SendOperationPanel(panel);
+}
+
+long SDK_DRIVERC::ExchangePanelValue(long startLed) {
+    const CCritSecLock lock(m_csPanelValue);
+    OperationPanelRecord panel = ReadOperationPanel();
+    const long before = std::exchange(panel.StartLED, startLed);
+    SendOperationPanel(panel);
+    return before;
+}
+
+// ---- The start button on the screen ----
+
+long SDK_DRIVERC::GetStartButtonColor() {
+    constexpr long WaitsForButton = 4;
+    if (PanelMode == 0 || !m_pKorPanel) return 0;
+    return m_pKorPanel->GetState(0) & WaitsForButton ? 2 : 1;
+}
+
+void SDK_DRIVERC::SetStartButtonColor(long colour) {
+    if (PanelMode == 0 || !m_pKorPanel) return;
+    if (colour == 1) m_pKorPanel->SetState(1, false);
+    if (colour == 2) m_pKorPanel->SetState(4, false);
+}

@@ -1,0 +1,146 @@
+// Preparing a scan, moving paper, reading the image. A family of models replaces most of these by its own.
+#include "driver/driver_log.h"
+#include "driver/scsi/command_set.h"
+#include "driver/sdk_driver.h"
+#include "KorClassLib/byte_helpers.h"
+
+static long WholeNumber(RationalTag& tag) { return Rational(tag).IntegerPart(); }
+
+// ---- Preparing a scan ----
+
+void SDK_DRIVERC::ModeSelect() {
+    Command<ModeSelectUnitsPage> page;
+    page.Set<"MeasurementUnitDivisor">(WholeNumber(XResolution)); // positions and sizes are pixels from now on
+    ExecuteWriteData(Command<ModeSelectCDB>(), page);
+    WriteDriverLog("ModeSelect");
+}
+void SDK_DRIVERC::SetDefaultWindow() {}
+void SDK_DRIVERC::SendInitialSettings() {}
+
+void SDK_DRIVERC::SetWindow(bool, long, long, long, long, long) {
+    enum ImageComposition { LineArt = 0, Halftone = 1, Grey = 2, Colour = 5 };
+    Command<SetWindowData> window;
+    window.Set<"XAxisResolution">(WholeNumber(XResolution));
+    window.Set<"YAxisResolution">(WholeNumber(YResolution));
+    window.Set<"WindowWidth">(ImageWidth);
+    window.Set<"WindowLength">(ImageLength);
+    window.Set<"YAxisUpperLeft">(YPosition);
+    window.Set<"Brightness">(Brightness);
+    const long pageWidth = (PageSize.GetPageDimensions().width * Rational(XResolution)).IntegerPart();
+    window.Set<"XAxisUpperLeft">(GetCenteredOffset(pageWidth, XPosition, WholeNumber(XResolution)));
+
+    if (SamplesPerPixel != 1) {
+        window.Set<"ImageComposition">(Colour);
+        window.Set<"BitsPerPixel">(8);
+    } else if (BitsPerSample != 1) {
+        window.Set<"ImageComposition">(Grey);
+        window.Set<"BitsPerPixel">(8);
+        window.Set<"Contrast">(Rational((Contrast - 1) * 254, 6).IntegerPart() + 1); // 1 to 7 become 1 to 255
+    } else if (const long pattern = Dither.GetChoice().FindAscii(Dither).value; pattern > 1) {
+        window.Set<"ImageComposition">(Halftone);
+        window.Set<"HalftonePattern">(pattern - 1);
+    } else {
+        window.Set<"ImageComposition">(LineArt);
+        window.Set<"Threshold">(Brightness);
+    }
+    m_nWindowBitsPerPixel = window.Get<"BitsPerPixel">();
+    m_nWindowImageComposition = window.Get<"ImageComposition">();
+    ExecuteWriteData(Command<SetWindowCDB>(), window);
+    WriteDriverLog("SetWindow");
+}
+
+void SDK_DRIVERC::DefineScanMode(bool batch, long, long) {
+    Command<DefineScanModeData> page;
+    page.Set<"BATCH">(batch);
+    m_bBatchMode = batch;
+    ExecuteWriteData(Command<DefineScanModeCDB>(), page);
+    WriteDriverLog("DefineScanMode");
+}
+
+void SDK_DRIVERC::AmountOfMargin() {
+    for (long& margin : m_AmountOfMargin) margin = 0;
+}
+
+// ---- Moving paper ----
+
+void SDK_DRIVERC::ObjectPosition(int function) {
+    Command<ObjectPositionCDB> cdb;
+    cdb.Set<"PositionFunction">(function);
+    ExecuteCommand(cdb);
+    WriteDriverLog("ObjectPosition");
+}
+
+void SDK_DRIVERC::ScanCommand(bool bothSides, bool) {
+    Command<ScanCDB> cdb;
+    const int windows = bothSides ? 2 : 1;
+    cdb.Set<"TransferLength">(windows);
+    WriteDriverLog(bothSides ? "Scan command Duplex" : "Scan command Simplex");
+    ExecuteWriteData(cdb, Command<::ScanData>(), windows);
+    WriteDriverLog("Scan command end");
+}
+
+void SDK_DRIVERC::StopBatch() { ExecuteCommand(Command<StopBatchCDB>()); }
+
+bool SDK_DRIVERC::GetReadPaperCheck() {
+    WriteDriverLog("GetReadPaperCheck Start");
+    Command<ReadPaperData> answer;
+    try {
+        ExecuteReadData(Command<ReadPaperCDB>(), answer);
+    } catch (int code) {
+        if (code != -4401) throw;
+    }
+    WriteDriverLog("GetReadPaperCheck End");
+    return m_Device.IsNoDevice() || answer.Get<"DocDetected">();
+}
+
+bool SDK_DRIVERC::ProbeObjectPosition() {
+    try {
+        ObjectPosition(1);
+        ObjectPosition(2);
+    } catch (int code) {
+        return code != -4401; // the scan itself will meet any other error
+    }
+    return true;
+}
+
+// ---- Reading the image ----
+
+static void LogTime(const char* event) {
+    if (!IsDriverLogOn()) return;
+    SYSTEMTIME now;
+    GetSystemTime(&now);
+    WriteDriverLogF("SCSI Command Read %s Time = %d (minute) %d (sec) %d (Milliseconds)", event, now.wMinute,
+                    now.wSecond, now.wMilliseconds);
+}
+
+// Where these bytes are still found in a dump, the scanner has written nothing.
+static void MarkUnread(Bytes destination) {
+    constexpr unsigned char Mark = 0x6A;
+    constexpr size_t First = 256, Step = 512;
+    destination.front() = destination.back() = Mark;
+    for (size_t offset = First; offset + First < destination.size(); offset += Step) destination[offset] = Mark;
+}
+
+int SDK_DRIVERC::ReadImageData(Bytes destination) {
+    constexpr unsigned char Simulated = 0x80;
+    int error = 0;
+    Command<ReadImageCDB> cdb;
+    cdb.Set<"TransferLength">(destination.size());
+    MarkUnread(destination);
+    try {
+        LogTime("Start");
+        ExecuteRead(cdb, destination);
+        LogTime("End");
+        if (m_Device.IsNoDevice()) std::ranges::fill(destination, Simulated);
+    } catch (int code) {
+        error = code;
+    }
+    // The last transfer of a page ends with an error, too. The host's black is the scanner's white.
+    if (m_nWindowBitsPerPixel == 1) InvertBytes(destination.data(), destination.size());
+    return error;
+}
+
+int SDK_DRIVERC::ReadImageBuffer(SDKMsgDataC& data, long length) {
+    data.SetSize(length);
+    return ReadImageData(data.GetData());
+}

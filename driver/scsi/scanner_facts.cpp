@@ -1,0 +1,151 @@
+// What the scanner is and how it is
+#include "driver/driver_log.h"
+#include "driver/scsi/command_set.h"
+#include "driver/scsi/model_parameters.h"
+#include "driver/sdk_driver.h"
+#include "KorClassLib/shared_library.h"
+#include "sdklib/localisation.h"
+#include <algorithm>
+
+std::span<const ModelTableEntry> SDK_DRIVERC::GetModelParameterTable() const { return ModelParameters(); }
+
+int SDK_DRIVERC::TestUnitReady() {
+    WriteDriverLog("SCSI TestUnitReady Start");
+    try {
+        ExecuteCommand(Command<TestUnitReadyCDB>());
+    } catch (int code) {
+        return code;
+    }
+    WriteDriverLog("SCSI TestUnitReady End");
+    return 0;
+}
+int SDK_DRIVERC::TestUnitReadyWait() { return 0; }
+
+// ---- Inquiry: one command serves all drivers of this scanner ----
+
+ConstBytes SDK_DRIVERC::StandardInquiry() {
+    ScannerCache& cache = m_Device.GetCache();
+    if (const ConstBytes known = cache.GetStandardInquiry(); !known.empty()) return known;
+    unsigned char answer[36]{};
+    ExecuteRead(Command<InquiryCDB>(), answer);
+    return cache.StoreStandardInquiry(answer);
+}
+
+InquiryInfo SDK_DRIVERC::Inquiry(bool refresh) {
+    constexpr unsigned char FunctionBit = 0x10;
+    ScannerCache& cache = m_Device.GetCache();
+    const std::optional<InquiryInfo> known = cache.GetInquiry();
+    if (known && !refresh) return *known;
+    Command<InquiryPageF0Data> page;
+    if (m_bDriverStarted) ExecuteReadData(Command<InquiryPageF0CDB>(), page);
+    WriteDriverLog("Inquiry");
+    if (m_Device.IsNoDevice()) {
+        constexpr long Resolution = 600;
+        page.Set<"Basic_X_Resolution">(Resolution);
+        page.Set<"Basic_Y_Resolution">(Resolution);
+        page.Set<"WindowWidth">((Resolution * m_MaxWidth).IntegerPart());
+        page.Set<"WindowLength">((Resolution * m_MaxLength).IntegerPart());
+        page.Set<"InstalledOption">(0xFF);
+    }
+    InquiryInfo info = known.value_or(InquiryInfo());
+    info.Basic_X_Resolution = page.Get<"Basic_X_Resolution">();
+    info.Basic_Y_Resolution = page.Get<"Basic_Y_Resolution">();
+    info.ResStepX = page.Get<"ResStepX">();
+    info.ResStepY = page.Get<"ResStepY">();
+    info.Maximum_X_Resolution = page.Get<"Maximum_X_Resolution">();
+    info.Maximum_Y_Resolution = page.Get<"Maximum_Y_Resolution">();
+    info.Minimum_X_Resolution = page.Get<"Minimum_X_Resolution">();
+    info.Minimum_Y_Resolution = page.Get<"Minimum_Y_Resolution">();
+    info.StandardResolution = page.Get<"StandardResolution">();
+    info.WindowWidth = page.Get<"WindowWidth">();
+    info.WindowLength = page.Get<"WindowLength">();
+    info.Function = page.Get<"Function">();
+    info.InstalledOption = page.Get<"InstalledOption">();
+    if (info.Function & FunctionBit) info.FunctionFlag = 1; // for good
+    WriteDriverLogF("WindowWidth=%lu, WindowLength=%lu", info.WindowWidth, info.WindowLength);
+    if (m_bDriverStarted) cache.StoreInquiry(info);
+    return info;
+}
+
+// ---- Connection ----
+
+bool SDK_DRIVERC::IsStiConnection() const { return m_Device.IsSti(); }
+
+long SDK_DRIVERC::GetMaxTransferLength(int hostAdapter) {
+    constexpr long AlwaysPossible = 0x10000;
+    const long length = m_Device.AskMaxTransfer(hostAdapter);
+    return length > 0 ? length : AlwaysPossible;
+}
+
+// ---- Service data ----
+
+static long ReadVendorValue(ConstBytes bytes) {
+    constexpr long Largest = 2000;
+    const long value = static_cast<long>(bytes[0] << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3]);
+    return value >= -Largest && value <= Largest ? value : 0;
+}
+
+std::optional<ServiceInfo> SDK_DRIVERC::ReadServiceInfo() {
+    Command<ReadServiceCDB> cdb;
+    Command<ReadServiceData> data;
+    cdb.Set<"TransferLength">(data.GetLength());
+    WriteDriverLog("Read Service Data");
+    try {
+        ExecuteReadData(cdb, data);
+    } catch (int) {
+        return {};
+    }
+    const ConstBytes before = m_abServiceData; // the vendor's values are those of the read before
+    const ServiceInfo info{.FrontBackOffset = data.Get<"FrontBackOffset">(),
+                           .PaperSupply = data.Get<"PaperSupply">(),
+                           .FrontLightOnTime = data.Get<"FrontLightOnTime">(),
+                           .BackLightOnTime = data.Get<"BackLightOnTime">(),
+                           .VendorValueA = ReadVendorValue(before.subspan(68)),
+                           .VendorValueB = ReadVendorValue(before.subspan(72))};
+    std::ranges::copy(data.GetBuffer(), m_abServiceData);
+    m_bServiceDataRead = true;
+    return info;
+}
+
+bool SDK_DRIVERC::SendServiceInfo(const ServiceInfo& info) {
+    // The vendor's area goes back as it is: without a copy of it the scanner would lose its shading stamp.
+    if (!ReadServiceInfo() && !m_bServiceDataRead) return false;
+    Command<SendServiceData> data;
+    std::ranges::copy(ConstBytes(m_abServiceData).subspan(64), data.GetBytes<"VendorUnique">().begin());
+    data.Set<"PaperSupply">(info.PaperSupply);
+    data.Set<"FrontLightOnTime">(info.FrontLightOnTime);
+    data.Set<"BackLightOnTime">(info.BackLightOnTime);
+    try {
+        ExecuteWriteData(Command<SendServiceCDB>(), data);
+    } catch (int) {
+        return false;
+    }
+    return true;
+}
+
+// ---- Hardware errors ----
+
+int SDK_DRIVERC::ReadDiagnosticErrorCode() {
+    Command<ReceiveDiagnosticResultsData> data;
+    try {
+        ExecuteReadData(Command<ReceiveDiagnosticResultsCDB>(), data);
+    } catch (int code) {
+        return code;
+    }
+    return data.Get<"ErrorCode">();
+}
+
+// The maker's library knows the errors of all models.
+std::string SDK_DRIVERC::GetHardwareErrorText(long code) {
+    using GetMessageFunction = const char* (*)(const char* module, long error, long hardwareError, long);
+    constexpr long HardwareProblem = -4431;
+    const LocaleContextGuard context(this);
+    std::string text;
+    if (const HMODULE library = LoadSharedLibrary("kordrvrerr.dll")) {
+        const auto getMessage = reinterpret_cast<GetMessageFunction>(GetProcAddress(library, "KorGetMessage"));
+        const char* const message = getMessage ? getMessage(m_szModuleName.c_str(), HardwareProblem, code, 0) : nullptr;
+        if (message) text = Translate(this, message);
+        FreeLibrary(library);
+    }
+    return text.empty() ? TranslateFormat(this, "Scanner hardware problem: %03X", static_cast<int>(code)) : text;
+}

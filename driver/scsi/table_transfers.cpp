@@ -1,0 +1,78 @@
+// Gamma tables to and from the scanner, and lines of its shading data
+#include "driver/driver_log.h"
+#include "driver/scsi/command_set.h"
+#include "driver/sdk_driver.h"
+#include <algorithm>
+
+// ---- Gamma ----
+
+static constexpr size_t GammaSize = 256;
+struct GammaTable {
+    int tagId, identification;
+};
+static constexpr GammaTable GammaTables[] = {
+    {1387, 0x8200}, {1801, 0xC200}, // grey: front, back
+    {1384, 0x9000}, {1798, 0xD000}, // red
+    {1385, 0x8800}, {1799, 0xC800}, // green
+    {1386, 0x8400}, {1800, 0xC400}, // blue
+};
+
+// Runs the transfer of a table with its tag and its number in the scanner; answers 0 or the code.
+template <class Transfer> static int TransferGamma(SDK_DRIVERC& driver, int tagId, Transfer transfer) {
+    const GammaTable* const table = std::ranges::find(GammaTables, tagId, &GammaTable::tagId);
+    SDKTagBaseC* const tag = driver.FindTagNE(tagId);
+    if (table == std::end(GammaTables) || !tag) return -4501;
+    try {
+        transfer(*tag, table->identification);
+    } catch (int code) {
+        return code;
+    }
+    return 0;
+}
+
+int SDK_DRIVERC::ReadGammaData(int tagId) {
+    return TransferGamma(*this, tagId, [this](SDKTagBaseC& tag, int identification) {
+        unsigned char values[GammaSize]{};
+        Command<ReadGammaCDB> cdb;
+        cdb.Set<"TransferIdentification">(identification);
+        ExecuteRead(cdb, values);
+        for (size_t i = 0; i < GammaSize; ++i) tag.SetLong(static_cast<int>(i), values[i]);
+    });
+}
+
+int SDK_DRIVERC::SendGammaData(int tagId) {
+    return TransferGamma(*this, tagId, [this](SDKTagBaseC& tag, int identification) {
+        unsigned char values[GammaSize];
+        for (size_t i = 0; i < GammaSize; ++i) values[i] = static_cast<unsigned char>(tag.GetLong(static_cast<int>(i)));
+        Command<SendGammaCDB> cdb;
+        cdb.Set<"TransferIdentification">(identification);
+        ExecuteWrite(cdb, values);
+    });
+}
+
+// ---- Shading ----
+
+std::vector<unsigned char> SDK_DRIVERC::ShadingRead(int type, Rational resolution) {
+    constexpr unsigned char Black = 0x90, White = 0x91;
+    static constexpr int ColourBits[] = {0, 7, 12, 10, 9, 4, 2, 1}; // of the white types 1 to 7
+    constexpr int AllWhite = 101;
+    const bool isListed = type > 0 && type < static_cast<int>(std::size(ColourBits));
+    const long dpi = resolution.IntegerPart();
+    std::vector<unsigned char> line(GetByteSync({.resolution = dpi}));
+    Command<ReadShadingCDB> cdb;
+    cdb.Set<"DataTypeCode">(isListed || type == AllWhite ? White : Black);
+    cdb.Set<"DataType">(isListed ? ColourBits[type] : 0);
+    cdb.Set<"Resolution">(dpi / 10);
+    cdb.Set<"TransferLength">(line.size());
+    try {
+        ExecuteRead(cdb, line);
+    } catch (int) {
+        return {};
+    }
+    WriteDriverLog("Read");
+    return line;
+}
+
+std::vector<unsigned char> SDK_DRIVERC::ShadingReadEx(int type, Rational resolution) {
+    return ShadingRead(type, resolution);
+}
