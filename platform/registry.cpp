@@ -40,13 +40,16 @@ using Path = std::vector<std::string>;
 constexpr std::array kHives{"HKEY_CLASSES_ROOT", "HKEY_CURRENT_USER", "HKEY_LOCAL_MACHINE"};
 constexpr std::uintptr_t kFirstHive = 0x80000000;
 
+using Stamp = std::array<std::int64_t, 3>; // time, file and size: they tell whether it is still the same
+
 struct Registry {
     std::mutex lock;
     Key top;
     std::map<std::uintptr_t, Path> open;
     std::uintptr_t nextHandle = 4;
     std::string file;
-    std::pair<std::int64_t, std::int64_t> stamp{-1, 0};
+    Stamp stamp{-1};
+    std::size_t room = 0; // the file may grow so far before it is written anew
     std::atomic<LONG> faults[3] = {};
 };
 
@@ -112,17 +115,20 @@ std::string FromHex(const std::string& text) {
     return data;
 }
 
+std::string LineOf(const std::string& name, const Value& value) {
+    return std::to_string(value.type) + " " + ToHex(name) + " " + ToHex(value.data) + "\n";
+}
+
 void Write(const Key& key, const std::string& path, std::string& text) {
     if (!path.empty()) text += "[" + path + "]\n";
-    for (const auto& [name, value] : key.values)
-        text += std::to_string(value.type) + " " + ToHex(name) + " " + ToHex(value.data) + "\n";
+    for (const auto& [name, value] : key.values) text += LineOf(name, value);
     for (const auto& [name, child] : key.keys) Write(*child, path.empty() ? name : path + "\\" + name, text);
 }
 
-std::pair<std::int64_t, std::int64_t> StampOf(const std::string& file) {
+Stamp StampOf(const std::string& file) {
     struct stat64 status;
-    if (stat64(file.c_str(), &status) != 0) return {0, 0};
-    return {status.st_mtim.tv_sec * 1'000'000'000ll + status.st_mtim.tv_nsec, status.st_ino};
+    if (stat64(file.c_str(), &status) != 0) return {};
+    return {status.st_mtim.tv_sec * 1'000'000'000ll + status.st_mtim.tv_nsec, std::int64_t(status.st_ino), status.st_size};
 }
 
 void Load(Registry& registry) {
@@ -187,7 +193,24 @@ public:
     LONG Save() {
         std::string text;
         Write(registry.top, {}, text);
-        const LONG error = platform::ReplaceFile(registry.file, text);
+        registry.room = text.size() + 65536;
+        return Keep(platform::ReplaceFile(registry.file, text));
+    }
+
+    // A new key or value stands at the end of the file, which costs far less than a new file. The last one counts.
+    LONG Add(HKEY handle, const Path& below, const std::string& line = {}) {
+        std::string text;
+        for (const Path& part : {*PathOf(handle), below})
+            for (const std::string& name : part) text += (text.empty() ? "[" : "\\") + name;
+        text += "]\n" + line;
+        std::error_code missing;
+        const auto size = std::filesystem::file_size(registry.file, missing);
+        if (missing || size + text.size() > registry.room) return Save();
+        return Keep(platform::AppendToFile(registry.file, text));
+    }
+
+private:
+    LONG Keep(LONG error) {
         if (error)
             Load(registry); // what could not be kept did not happen
         else
@@ -195,7 +218,6 @@ public:
         return error;
     }
 
-private:
     std::optional<platform::RunLock> m_oneWriter;
     std::unique_lock<std::mutex> m_guard;
     Path m_hive;
@@ -232,7 +254,7 @@ LONG RegCreateKeyExA(HKEY parent, LPCSTR path, DWORD, LPSTR, DWORD, REGSAM, void
     if (!start) return ERROR_INVALID_HANDLE;
     const bool isNew = Make(*start, Split(path ? path : "")).second;
     if (disposition) *disposition = isNew ? REG_CREATED_NEW_KEY : REG_OPENED_EXISTING_KEY;
-    if (const LONG error = isNew ? access.Save() : ERROR_SUCCESS) return error;
+    if (const LONG error = isNew ? access.Add(parent, Split(path ? path : "")) : ERROR_SUCCESS) return error;
     *key = access.Open(parent, path);
     return ERROR_SUCCESS;
 }
@@ -271,7 +293,7 @@ LONG RegSetValueExA(HKEY handle, LPCSTR name, DWORD, DWORD type, const BYTE* dat
     const std::string bytes(reinterpret_cast<const char*>(data), size);
     if (value.type == type && value.data == bytes) return ERROR_SUCCESS;
     value = {type, bytes};
-    return access.Save();
+    return access.Add(handle, {}, LineOf(name ? name : "", value));
 }
 
 LONG RegDeleteValueA(HKEY handle, LPCSTR name) {

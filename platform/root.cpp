@@ -91,6 +91,15 @@ fs::path Entry(const fs::path& folder, const std::string& name) {
     return exact;
 }
 
+int WriteAll(int file, std::string_view content) {
+    while (!content.empty()) {
+        const ssize_t count = write(file, content.data(), content.size());
+        if (count < 0 && errno != EINTR) return errno;
+        if (count > 0) content.remove_prefix(count);
+    }
+    return 0;
+}
+
 } // namespace
 
 namespace platform {
@@ -125,16 +134,21 @@ RunLock::~RunLock() {
     if (m_file >= 0) close(m_file);
 }
 
+unsigned long AppendToFile(const fs::path& path, std::string_view content) {
+    const int file = open(path.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC);
+    if (file < 0) return ErrorOf(errno);
+    const off_t end = lseek(file, 0, SEEK_END);
+    int error = WriteAll(file, content);
+    if (error && ftruncate(file, end) != 0) error = errno;
+    if (close(file) != 0 && !error) error = errno;
+    return ErrorOf(error);
+}
+
 unsigned long ReplaceFile(const fs::path& path, std::string_view content) {
     std::string fresh = path.string() + "~XXXXXX";
     const int file = mkostemp(fresh.data(), O_CLOEXEC);
     if (file < 0) return ErrorOf(errno);
-    int error = 0;
-    while (!content.empty() && !error) {
-        const ssize_t count = write(file, content.data(), content.size());
-        if (count < 0 && errno != EINTR) error = errno;
-        if (count > 0) content.remove_prefix(count);
-    }
+    int error = WriteAll(file, content);
     fchmod(file, 0644);
     if (close(file) != 0 && !error) error = errno;
     if (!error && rename(fresh.c_str(), path.c_str()) != 0) error = errno;

@@ -25,6 +25,7 @@ private:
 
 // Replaces a file in one step: a full disk leaves the old one. Answers an error code, 0: done.
 unsigned long ReplaceFile(const std::filesystem::path& path, std::string_view content);
+unsigned long AppendToFile(const std::filesystem::path& path, std::string_view content); // all of it or nothing
 unsigned long ErrorOf(int hostError);
 
 } // namespace platform
