@@ -216,7 +216,11 @@ int LoadStringA(HINSTANCE module, UINT id, LPSTR text, int size) {
 }
 
 HRSRC FindResourceExA(HMODULE module, LPCSTR type, LPCSTR name, WORD) {
-    static constexpr const char* kDialogs[] = {"MOREDIALOG", "EXTENDEDDIALOG"};
+    static constexpr const char* kDialogs[] = {
+        "ABOUTDIALOG", "ADDONCOUNTERDIALOG", "ADDONDIALOG", "ADDONTEXT_COUNTERDIALOG", "AREADIALOG", "BARCODEDIALOG",
+        "CONFIGUREDIALOG", "EXTENDEDAREADIALOG", "EXTENDEDBATCHSEPDIALOG", "EXTENDEDDIALOG", "EXTENDEDMOREDIALOG",
+        "FILTERDIALOG", "FILTERDIALOGEX", "MOREDIALOG", "MOREDIALOGEX", "OCRDIALOG", "ORIENTATIONDIALOG",
+        "PAGESIZEDIALOG", "PREFERENCEDIALOG", "SETDIALOG"};
     if (module == kDriver && type == RT_DIALOG && reinterpret_cast<std::uintptr_t>(name) > 0xFFFF)
         for (const char* const& dialog : kDialogs)
             if (lstrcmpiA(dialog, name) == 0) return reinterpret_cast<HRSRC>(const_cast<const char**>(&dialog));

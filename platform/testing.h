@@ -52,6 +52,7 @@ struct Box {
 std::vector<Box> Boxes();
 void AnswerBox(int answer);                        // queued; without one: OK, No or Cancel
 void AnswerFileDialog(std::string path);           // queued; without one: cancelled
+void UseDialog(std::function<void(HWND dialog)> person); // queued for modal dialogs; whoever leaves one open cancels
 void ChooseMenuItem(std::string text);             // queued; without one: nothing is chosen
 void HoldKey(int key, bool held = true);
 

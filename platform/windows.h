@@ -436,6 +436,12 @@ BOOL GetMenuItemInfoA(HMENU menu, UINT item, BOOL byPosition, MENUITEMINFOA* inf
 BOOL TrackPopupMenu(HMENU menu, UINT flags, int x, int y, int reserved, HWND window, const RECT* area);
 BOOL DestroyMenu(HMENU menu);
 
+// A dialog's procedure gets the parameter with WM_INITDIALOG. -1 or null: the module has no such dialog.
+using DLGPROC = WNDPROC;
+int DialogBoxParamA(HINSTANCE module, LPCSTR name, HWND parent, DLGPROC procedure, LPARAM parameter);
+HWND CreateDialogParamA(HINSTANCE module, LPCSTR name, HWND parent, DLGPROC procedure, LPARAM parameter);
+BOOL EndDialog(HWND dialog, int result);
+
 // ---- Drawing: recorded, never painted ----
 constexpr int COLOR_WINDOW = 5, COLOR_WINDOWTEXT = 8, COLOR_BTNFACE = 15, COLOR_BTNSHADOW = 16, COLOR_BTNTEXT = 18;
 constexpr int PS_SOLID = 0, PS_DASH = 1, PS_DOT = 2, PS_NULL = 5;

@@ -1,9 +1,11 @@
 // What the framework keeps of one driver instance
 #pragma once
 #include "platform/windows.h"
+#include "sdklib/controls/dialog_param.h"
 #include "sdklib/module_record.h"
 #include "sdklib/thresholder.h"
 #include <atomic>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -37,6 +39,7 @@ struct FrameworkState {
     HWND m_hDialog = nullptr;
     unsigned long m_dwDialogFlags = 0;
     bool m_bInDialog = false;
+    std::unique_ptr<SDKDialogParamC> m_pModelessDialog;
     bool m_bUpdatingControls = false;
     std::vector<ControlBase*> m_Controls; // of all open dialogs
 };

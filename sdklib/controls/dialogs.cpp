@@ -1,0 +1,122 @@
+// The driver's dialogs. The module exports up to three functions for each: at its start, at OK, and after Cancel.
+#include "platform/module_exports.h"
+#include "sdklib/debug_log.h"
+#include "sdklib/driver_base.h"
+#include "sdklib/driver_entry.h"
+#include "sdklib/localisation.h"
+#include "sdklib/tags/tag_base.h"
+
+namespace {
+constexpr int Cancelled = -4526, Software = -4433;
+constexpr char Param[] = "SDKDialogParamC";
+constexpr WORD English = 1033;
+constexpr int ConnectionId = 1537;
+
+using Handler = long (*)(SDKDriverBaseC*, HWND);
+
+Handler FindHandler(const std::string& name) {
+    return reinterpret_cast<Handler>(GetProcAddress(platform::DriverModule(), name.c_str()));
+}
+long CallHandler(const SDKDialogParamC& param, const char* event) {
+    const Handler handler = FindHandler("_" + param.name + "_" + event + "@8");
+    return handler ? handler(&param.driver, param.window) : 0;
+}
+
+// A model may have a template of its own.
+std::string TemplateName(const SDKDriverBaseC& driver, const std::string& dialog) {
+    const std::string ofModel = dialog + "_" + std::to_string(driver.m_nModelStringId);
+    return FindResourceExA(platform::DriverModule(), RT_DIALOG, ofModel.c_str(), English) ? ofModel : dialog;
+}
+
+void Open(SDKDialogParamC& param, HWND dialog) {
+    SetPropA(dialog, Param, &param);
+    param.window = dialog;
+    param.outerDialog = std::exchange(param.driver.m_hDialog, dialog);
+    CallHandler(param, "start");
+}
+void Close(SDKDialogParamC& param, int result) {
+    SDKDriverBaseC& driver = param.driver;
+    driver.m_hDialog = param.outerDialog;
+    if (param.isModal) {
+        EndDialog(param.window, result);
+        return;
+    }
+    const std::string name = param.name;
+    driver.m_pModelessDialog.reset(); // with its window
+    if (result == Cancelled) driver.CallDialogExitCancel(name);
+}
+
+struct InDialog {
+    explicit InDialog(bool& state) : flag(state), before(std::exchange(state, true)) {}
+    ~InDialog() { flag = before; }
+    bool& flag;
+    const bool before;
+};
+} // namespace
+
+LRESULT SDKDialogFunc(HWND dialog, UINT message, WPARAM w, LPARAM l) {
+    auto* const param = message == WM_INITDIALOG ? reinterpret_cast<SDKDialogParamC*>(l)
+                                                 : static_cast<SDKDialogParamC*>(GetPropA(dialog, Param));
+    if (!param) return 0;
+    try {
+        if (message == WM_INITDIALOG) Open(*param, dialog);
+        else if (message != WM_COMMAND) return 0;
+        else if (w == IDCANCEL) Close(*param, Cancelled);
+        else if (w == IDOK && CallHandler(*param, "exit") != Cancelled) Close(*param, 0); // else it stays open
+    } catch (int code) {
+        Close(*param, code);
+    }
+    return 1;
+}
+
+long SDKDriverBaseC::DoModalDialog(HWND parent, const std::string& name, long flags) {
+    const LocaleContextGuard context(this);
+    m_dwDialogFlags = flags;
+    SDKDialogParamC param(*this, TemplateName(*this, name), true);
+    int result = DialogBoxParamA(platform::DriverModule(), param.name.c_str(), parent, SDKDialogFunc,
+                                 reinterpret_cast<LPARAM>(&param));
+    if (result == -1) result = Software;
+    if (result == Cancelled) CallDialogExitCancel(param.name);
+    else ShowPixError(this, result);
+    return result;
+}
+void SDKDriverBaseC::DoModelessDialog(HWND parent, const std::string& name, long flags) {
+    const LocaleContextGuard context(this);
+    m_dwDialogFlags = flags;
+    m_pModelessDialog = std::make_unique<SDKDialogParamC>(*this, TemplateName(*this, name), false);
+    if (!CreateDialogParamA(platform::DriverModule(), m_pModelessDialog->name.c_str(), parent, SDKDialogFunc,
+                            reinterpret_cast<LPARAM>(m_pModelessDialog.get())))
+        ShowPixError(this, Software);
+}
+
+long SDKDriverBaseC::SetDialog(HWND parent, long flags) {
+    const InDialog scope(m_bInDialog);
+    return DoModalDialog(parent, "SETDIALOG", flags);
+}
+void SDKDriverBaseC::MoreDialog(HWND parent) {
+    const InDialog scope(m_bInDialog);
+    DoModalDialog(parent, "MOREDIALOG");
+}
+void SDKDriverBaseC::AreaDialog(HWND parent, long flags) {
+    const InDialog scope(m_bInDialog);
+    DoModalDialog(parent, "AREADIALOG", flags);
+}
+void SDKDriverBaseC::AboutDialog(HWND parent) { DoModalDialog(parent, "ABOUTDIALOG"); }
+long SDKDriverBaseC::ExtendedDialog(HWND parent, long flags) { return DoModelessDialog(parent, "EXTENDEDDIALOG", flags), 0; }
+long SDKDriverBaseC::WiaDialog(HWND parent, long flags) { return DoModelessDialog(parent, "WIADIALOG", flags), 0; }
+
+// The scanner that the user leaves selected is configured, also when it was selected at the start.
+long SDKDriverBaseC::ConfigureDialog(HWND parent) {
+    SDKDebugPrint(8, "ConfigureDialog\n");
+    m_DeviceList = {.built = false, .useConfigured = false};
+    const long result = DoModalDialog(parent, "CONFIGUREDIALOG", 32);
+    SDKTagBaseC* const connection = FindTagNE(ConnectionId);
+    if (result == 0 && connection) connection->SetAscii(connection->GetAscii());
+    return result;
+}
+
+void SDKDriverBaseC::CallDialogExitCancel(const std::string& name) {
+    Handler handler = FindHandler(name + "_exitcancel");
+    if (!handler) handler = FindHandler("_" + name + "_exitcancel@8");
+    if (handler) handler(this, nullptr);
+}
