@@ -36,11 +36,32 @@ private:
     const PerWindow m_PerWindow;
 };
 
+// The way to a scanner, with what a test finds at its end
+class TestDevice : public SDKDeviceBaseC {
+public:
+    std::string connection; // open now
+    std::function<bool(const std::string& connection, const std::string& inquiry)> matches = [](auto&&...) { return true; };
+    int openError = 0;
+    std::vector<long> timeouts;
+
+    void Open(const std::string& name) override {
+        if (openError != 0) ThrowError(openError);
+        connection = name;
+    }
+    void Close() override { connection.clear(); }
+    long SetTimeout(long milliseconds) override {
+        timeouts.push_back(milliseconds);
+        return milliseconds;
+    }
+    bool Match(const std::string& inquiry, const std::string&, long) override { return matches(connection, inquiry); }
+};
+
 // What lies in the feeder. Each line is filled with its own number.
 struct ScriptedPage { int lines = 4, lineBytes = 8; };
 
 class TestDriver : public SDKDriverBaseC {
 public:
+    TestDevice device;
     std::deque<ScriptedPage> feeder;
     // Runs at the start of each step, on its thread: throws an error, cancels, waits, changes the feeder
     std::function<void(const std::string& step)> atStep = [](const std::string&) {};
@@ -93,6 +114,7 @@ public:
         AddTag<SDKTagLongC>("Gamma", 1387, Any(0));
     }
 
+    SDKDeviceBaseC& GetDevice() override { return device; }
     std::span<const ModelTableEntry> GetModelParameterTable() const override { return ModelParameters(); }
 
     void ScanBatchStart(long) override { Enter("ScanBatchStart"); }
@@ -148,22 +170,28 @@ private:
     std::vector<std::string> m_Steps;
 };
 
-// A host with a driver that was made and started through the module's entry
+// A host with a driver that was made, and started, through the module's entry
 struct TestHost {
-    TestHost() {
+    enum Start : bool { Later, AtOnce };
+    explicit TestHost(Start start = AtOnce) {
         platform::Reset();
         platform::RegisterStrings(ModuleStrings());
-        ModuleRecord creation;
+        ModuleRecord creation{PixMain}; // a new page starts through it
         Send(0x510, 0, reinterpret_cast<long>(&creation));
         record = creation.instance;
         driver = dynamic_cast<TestDriver*>(record->driver);
-        Send(0x520);
+        if (start == AtOnce) Send(0x520);
     }
     ~TestHost() { Send(0x530); }
     TestHost(const TestHost&) = delete;
     long Send(long message, long parameter1 = 0, long parameter2 = 0) {
         return PixMain(record, message, parameter1, parameter2);
     }
+    long Send(long message, long parameter1, const void* parameter2) {
+        return Send(message, parameter1, reinterpret_cast<long>(parameter2));
+    }
     InstanceRecord* record = nullptr;
     TestDriver* driver = nullptr;
 };
+constexpr long Packed(int code, unsigned short setByHost = 0) { return static_cast<long>(unsigned(code) << 16 | setByHost); }
+constexpr long TagAt(int id, int index) { return static_cast<long>(unsigned(index) << 16 | id); }
