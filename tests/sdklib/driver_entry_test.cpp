@@ -71,7 +71,7 @@ TEST(DriverEntry, TheHostGetsTheTextsOfTheModule) {
 
     // The error id in the low word belongs to the next module, unless the host has set it.
     static constexpr auto next = [](InstanceRecord*, long message, long, long parameter2) -> long {
-        if (message == 0x220) std::strcpy(reinterpret_cast<char*>(parameter2), "of the next module");
+        if (message == 0x220) lstrcpyA(reinterpret_cast<char*>(parameter2), "of the next module");
         return 0;
     };
     const ModuleRecord module{next, 0, host.record, 0};

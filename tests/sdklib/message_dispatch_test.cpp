@@ -147,7 +147,7 @@ TEST(HostMessages, SettingsFilesKeepEveryWindow) {
     EXPECT_EQ(host.Send(0x347, reinterpret_cast<long>("Mine"), "C:\\own.ini"), 0);
     EXPECT_EQ(host.driver->TagGetLong(1282), 60);
 
-    platform::FailNextFileCall(platform::FileCall::Create, ERROR_ACCESS_DENIED);
+    platform::FailNextFileCall(platform::FileCall::Write, ERROR_DISK_FULL);
     EXPECT_EQ(host.Send(0x346, reinterpret_cast<long>("Mine"), "C:\\other.ini"), Packed(-4512));
     EXPECT_FALSE(host.driver->m_bIgnoreDisabled);
     static constexpr auto failing = [](const char*, const char*, const char*, const char*) -> long { return -4517; };
