@@ -2,6 +2,7 @@
 #include "KorClassLib/throw_error.h"
 #include "sdklib/controls/control_base.h"
 #include "sdklib/debug_log.h"
+#include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/typed_tag.h"
 
 SDKDriverBaseC::SDKDriverBaseC() {
@@ -59,7 +60,10 @@ bool SDKDriverBaseC::IsScanThread() const { return m_dwScanThreadId == GetCurren
 bool SDKDriverBaseC::IsReducedColour() {
     if (!(m_bColor1Bit || m_bColorLowBits) || !(m_dwColorReduction & 1)) return false;
     auto* const photoMetric = dynamic_cast<SDKTagLongC*>(m_pPhotoMetricTag);
-    return photoMetric && photoMetric->Stored(0) == 3;
+    if (!photoMetric) return false;
+    std::optional<Selected> window;
+    if (photoMetric->IsWindowZero()) window.emplace(*m_pWindowTag, 1); // it speaks for all
+    return photoMetric->Stored(0) == 3;
 }
 bool SDKDriverBaseC::IsImageKind(int kind) {
     const long samples = ValueOf(m_pSamplesPerPixelTag, 1);

@@ -1,0 +1,134 @@
+#include "tests/sdklib/test_driver.h"
+#include "sdklib/debug_log.h"
+#include "sdklib/image_processing.h"
+#include "sdklib/localisation.h"
+#include <fstream>
+#include <gmock/gmock.h>
+#include <sstream>
+
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+
+TEST(Texts, ATranslationIsAFormatOnlyWithTheSameConversions) {
+    platform::Reset();
+    EXPECT_EQ(TranslateFormat(nullptr, "%d sec", 5), "5 sec");
+    platform::AddTranslation("%d sec", "nach %d Sek. (100%%)");
+    EXPECT_EQ(TranslateFormat(nullptr, "%d sec", 5), "nach 5 Sek. (100%)");
+    for (const char* wrong : {"%s", "%d %d", "keine", "%n%d", "%d %", "%ld"}) {
+        platform::AddTranslation("%d sec", wrong);
+        EXPECT_EQ(TranslateFormat(nullptr, "%d sec", 5), "5 sec") << wrong;
+    }
+}
+
+TEST(Texts, AreCutAtWholeCharacters) {
+    platform::Reset();
+    char buffer[8];
+    const auto cut = [&](const char* text, size_t size) {
+        std::ranges::fill(buffer, '#');
+        CopyStringTruncated(buffer, text, size);
+        return std::string(buffer, std::max<size_t>(size, 1));
+    };
+    using namespace std::string_literals;
+    EXPECT_EQ(cut("abcdef", 4), "abc\0"s);
+    EXPECT_EQ(cut("abcdef", 7), "abcdef\0"s);
+    EXPECT_EQ(cut("abcdef", 1), "\0"s);
+    EXPECT_EQ(cut("abcdef", 0), "#"s);
+    platform::SetCodePage(932);
+    EXPECT_EQ(cut("a\x83\x5C" "b", 3).substr(0, 2), "a\0"s) << "not half of a character";
+}
+
+namespace {
+std::vector<std::string> LogLines(long mask, const std::function<void(SDKDebugLog&)>& write) {
+    platform::Reset();
+    WritePrivateProfileStringA("Scanner", "SDKDebug", std::to_string(mask).c_str(), "setscan.ini");
+    WritePrivateProfileStringA("Scanner", "SDKDebugFile", "C:\\debug.log", "setscan.ini");
+    {
+        SDKDebugLog log;
+        write(log);
+    }
+    std::ifstream file(platform::HostPath("C:\\debug.log"), std::ios::binary);
+    std::vector<std::string> lines;
+    for (std::string line; std::getline(file, line);) lines.push_back(line);
+    return lines;
+}
+} // namespace
+
+TEST(DebugLog, WritesTheCategoriesThatAreOn) {
+    const auto lines = LogLines(8, [](SDKDebugLog& log) {
+        log.Print(1, "general");
+        log.Print(8, "message %d\n\n", 5);
+        log.Print(8, "%s", std::string(500, 'x').c_str());
+    });
+    ASSERT_EQ(lines.size(), 4u) << "with loading and unloading";
+    EXPECT_THAT(lines[0], HasSubstr("Driver loaded on "));
+    EXPECT_THAT(lines[1], testing::ContainsRegex("^   0\\.[0-9]{3} t[0-9a-f]+ +ISIS_MSG  message 5\r$"));
+    EXPECT_EQ(std::ranges::count(lines[2], 'x'), 257);
+    EXPECT_EQ(LogLines(-2, [](SDKDebugLog& log) { log.Print(1, "general"); }).size(), 3u);
+    EXPECT_TRUE(LogLines(0, [](SDKDebugLog& log) { log.Print(1, "general"); }).empty());
+}
+
+TEST(DebugLog, DumpsBytes) {
+    std::vector<unsigned char> bytes(600, 'A');
+    bytes[17] = 7;
+    const auto small = LogLines(4, [&](SDKDebugLog& log) { log.Dump(4, "data", ConstBytes(bytes).first(20)); });
+    ASSERT_EQ(small.size(), 7u);
+    EXPECT_THAT(small[1], HasSubstr("Description: data, Len 20"));
+    EXPECT_THAT(small[4], EndsWith(" 16 - 41 07 41 41 " + std::string(36, ' ') + "A.AA\r"));
+    const auto large = LogLines(4, [&](SDKDebugLog& log) { log.Dump(4, "data", bytes); });
+    ASSERT_EQ(large.size(), 10u);
+    EXPECT_THAT(large[7], HasSubstr("...etc..."));
+}
+
+TEST(FilterChain, FollowsRotationAndImageProcessing) {
+    TestHost host;
+    TestDriver& driver = *host.driver;
+    TestTag<SDKTagLongC> barcodes(driver, "BarcodeEnabled", 0, OnOff());
+    EXPECT_EQ(driver.GetFilterChain(), "");
+    driver.TagSetLong(276, 0, 2);
+    EXPECT_EQ(driver.GetFilterChain(), "") << "these models do not rotate";
+    driver.m_lRotationMode = 1;
+    EXPECT_EQ(driver.GetFilterChain(), "PIXROT,1");
+    driver.TagSetLong(259, 0, 4);
+    EXPECT_EQ(driver.GetFilterChain(), "PIXROT");
+    driver.m_pBarcodeEnabledTag = &barcodes;
+    barcodes.Initialize();
+    barcodes.SetLong(0, 1);
+    EXPECT_EQ(driver.GetFilterChain(), "PIXROT,1|PIXIP");
+    driver.TagSetLong(276, 0, 1);
+    EXPECT_EQ(driver.GetFilterChain(), "G42RUN|RUN2RAS|PIXIP");
+}
+
+TEST(QueuedTags, GoOnBeforeTheDriverTakesThem) {
+    TestHost host;
+    static std::vector<long> heard;
+    static std::vector<unsigned short> palette;
+    heard.clear();
+    const ModuleRecord next{[](InstanceRecord*, long message, long parameter1, long parameter2) -> long {
+        heard.push_back(message);
+        if (message == 0x371) {
+            const auto* const levels = reinterpret_cast<unsigned short*>(parameter2);
+            palette.assign(levels, levels + (parameter1 >> 16));
+        }
+        return message == 0x322 ? Packed(-4501, 9) : 0;
+    }, 0, host.record, 0};
+    host.Send(0x110, reinterpret_cast<long>(&next));
+    const auto apply = [&](MsgPtr message, bool passOn = true) { host.driver->ApplyTagMessage(std::move(message), passOn); };
+    apply(std::make_unique<SDKMsgTagLongC>(1282, 9));
+    apply(std::make_unique<SDKMsgTagLongC>(4711, 9));
+    apply(std::make_unique<SDKMsgTagAsciiC>(1294, "A3"), false);
+    EXPECT_EQ(host.driver->TagGetLong(1282), 9);
+    EXPECT_EQ(host.driver->FindTag(1294).GetAscii(), "A3");
+    try {
+        apply(std::make_unique<SDKMsgTagRatC>(282, Rational(200)));
+        ADD_FAILURE();
+    } catch (int answer) {
+        EXPECT_EQ(answer, Packed(-4501, 9));
+    }
+    EXPECT_EQ(host.driver->FindTag(282).GetRational(0), Rational(200)) << "taken although the next module refused";
+    apply(std::make_unique<SDKMsgTagLongC>(320, 0));
+    EXPECT_THAT(heard, ElementsAre(0x321, 0x321, 0x322, 0x323, 0x371));
+    ASSERT_EQ(palette.size(), 48u);
+    EXPECT_THAT(std::vector(palette.begin(), palette.begin() + 9), ElementsAre(0, 0, 0, 0, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0));
+}
