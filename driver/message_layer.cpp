@@ -56,22 +56,12 @@ Then KeepPermissionText(HostCall& call) {
     return Then::Framework;
 }
 
-struct GammaTable { int id; LongTag Driver::* table; LongTag Driver::* length; LongTag Driver::* mode; };
-constexpr GammaTable GammaTables[] = {
-    {1387, &Driver::GammaGrayFront, &Driver::GammaGrayLength, &Driver::GammaModeGrayFront},
-    {1801, &Driver::GammaGrayBack, &Driver::GammaGrayLength, &Driver::GammaModeGrayBack},
-    {1384, &Driver::GammaRedFront, &Driver::GammaRedLength, &Driver::GammaModeRedFront},
-    {1385, &Driver::GammaGreenFront, &Driver::GammaGreenLength, &Driver::GammaModeGreenFront},
-    {1386, &Driver::GammaBlueFront, &Driver::GammaBlueLength, &Driver::GammaModeBlueFront},
-    {1798, &Driver::GammaRedBack, &Driver::GammaRedLength, &Driver::GammaModeRedBack},
-    {1799, &Driver::GammaGreenBack, &Driver::GammaGreenLength, &Driver::GammaModeGreenBack},
-    {1800, &Driver::GammaBlueBack, &Driver::GammaBlueLength, &Driver::GammaModeBlueBack}};
-
 Then ReadGammaFile(HostCall& call) {
     Driver& driver = call.driver;
     if (!driver.m_bDeviceInitialized || !driver.m_bDriverStarted) return Then::Framework;
-    const auto* const gamma = std::ranges::find(GammaTables, call.Id(), &GammaTable::id);
-    if (gamma == std::end(GammaTables)) ThrowError(-4408);
+    const auto isMeant = [&](const GammaChannel& channel) { return (driver.*channel.table).GetTagId() == call.Id(); };
+    const auto gamma = std::ranges::find_if(GammaChannel::All(), isMeant);
+    if (gamma == GammaChannel::All().end()) ThrowError(-4408);
     LongTag& table = driver.*gamma->table;
     table.SaveValue();
     try {
@@ -86,8 +76,9 @@ Then ReadGammaFile(HostCall& call) {
 }
 
 Then TurnGammaOff(HostCall& call) {
-    for (const GammaTable& gamma : GammaTables)
-        if (call.Id() == 0 || call.Id() == gamma.id) (call.driver.*gamma.mode).SetLong(0, 0);
+    for (const GammaChannel& gamma : GammaChannel::All())
+        if (call.Id() == 0 || call.Id() == (call.driver.*gamma.table).GetTagId())
+            (call.driver.*gamma.mode).SetLong(0, 0);
     return Then::Finished;
 }
 

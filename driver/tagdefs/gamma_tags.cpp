@@ -30,6 +30,7 @@ static constexpr GammaChannel channels[] = {
     {Back | Blue, &GammaTags::GammaBlueBack, &GammaTags::GammaBlueLength, &GammaTags::GammaModeBlueBack,
      &GammaTags::GammaFactorBlueBack},
 };
+std::span<const GammaChannel> GammaChannel::All() { return channels; }
 const GammaChannel* GammaChannel::Find(long code) {
     const auto found = std::ranges::find(channels, code, &GammaChannel::code);
     return found == std::end(channels) ? nullptr : found;

@@ -1,6 +1,7 @@
 // Gamma tables, in the order of the registry
 #pragma once
 #include "driver/tagdefs/member_tag.h"
+#include <span>
 
 // The curve of one colour on one side of the sheet: a table of levels, or a factor that gives them
 struct GammaTags;
@@ -11,6 +12,7 @@ struct GammaChannel {
     LongTag GammaTags::* length;
     LongTag GammaTags::* mode;                  // 0 table, 1 factor
     RationalTag GammaTags::* factor;
+    static std::span<const GammaChannel> All();
     static const GammaChannel* Find(long code); // null: none has it
 };
 
