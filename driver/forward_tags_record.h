@@ -21,3 +21,6 @@ struct ForwardTags {
     long lBorderMaginMM = 0, lTextEnhancedMode = 0, lTextEnhancedBrightness = 0, lPagePackingMode = 0;
     long lCompression = 0;
 };
+
+class FilterParameter;
+void TakeForwardTags(const ForwardTags& tags, FilterParameter& parameter); // all that both have

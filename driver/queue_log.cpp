@@ -138,3 +138,25 @@ void DumpCarriedRecord(const SDKMsgC& message) {
     else if (const auto* const info = dynamic_cast<const SDKMsgTagRecordC<ADDONINFO>*>(&message); info && info->m_pRecord)
         DumpAddonInfo(*info->m_pRecord);
 }
+
+using P = FilterParameter;
+struct ImageField { const char* name; long P::* value; };
+constexpr ImageField ImageFields[] = {
+    {"ScanPageWidth", &P::ScanPageWidth}, {"ScanPageLength", &P::ScanPageLength}, {"BitsPerSample", &P::BitsPerSample},
+    {"SamplesPerPixel", &P::SamplesPerPixel}, {"Photo", &P::Photo}, {"Planar", &P::Planar}, {"Comp", &P::Comp},
+    {"TransferWidthSync", &P::TransferWidthSync}, {"Width", &P::Width}, {"Length", &P::Length},
+    {"TrueWidth", &P::TrueWidth}, {"TrueLength", &P::TrueLength}, {"TrueBitsPerSample", &P::TrueBitsPerSample},
+    {"TrueSamplesPerPixel", &P::TrueSamplesPerPixel}, {"Brightness", &P::Brightness}, {"Contrast", &P::Contrast},
+    {"XPosition", &P::XPosition}, {"YPosition", &P::YPosition}, {"Margin", &P::Margin},
+    {"EdgeEmphasis", &P::EdgeEmphasis}, {"FrontDropOut", &P::FrontDropOut}, {"BackDropOut", &P::BackDropOut}, {"ColorEmphasis", &P::ColorEmphasis},
+    {"CropDetect", &P::CropDetect}, {"CropMethod", &P::CropMethod}, {"TransparencyType", &P::TransparencyType},
+    {"BoderMaginMM", &P::BoderMaginMM}, {"TextEnhancedMode", &P::TextEnhancedMode},
+    {"TextEnhancedBrightness", &P::TextEnhancedBrightness}};
+
+void LogImageParameters(const FilterParameter& parameter) {
+    WriteDriverLog("Parameters are");
+    for (const auto& [name, value] : ImageFields) WriteDriverLogF("  %s=%ld", name, parameter.*value);
+    WriteDriverLogF("  XRes=%ld/%ld  YRes=%ld/%ld", parameter.XRes.num, parameter.XRes.den, parameter.YRes.num,
+                    parameter.YRes.den);
+    WriteDriverLogF("  ScannerState=0x%08lx  ScannerState2=0x%08lx", parameter.ScannerState, parameter.ScannerState2);
+}

@@ -36,15 +36,19 @@ void SDK_DRIVERC::PutThreadMessage(MsgPtr message) {
         PutBuffer(m_qExtInfo, std::move(message));
 }
 
+bool SDK_DRIVERC::IsTextPutIntoImage() {
+    const long side = m_bKor_Front ? 0 : 1;
+    bool onThisSide = false;
+    for (int index = 0; index < EndorserSide.GetLength(); ++index) onThisSide |= EndorserSide.GetLong(index) == side;
+    return onThisSide && EndorserAddonEnable != 0;
+}
+
 // The text that the imprinter put on the paper: for the host, and for those who print it into the image too
 void SDK_DRIVERC::GetEndorserString(FilterParameter* page) {
     if (std::exchange(m_bEndorserStringBuilt, true) || EndorserEnable == 0) return;
     try {
         std::string text = m_Device.IsNoDevice() ? "Endorser string" : ReadImprinterData();
-        const long side = m_bKor_Front ? 0 : 1;
-        bool onThisSide = false;
-        for (int index = 0; index < EndorserSide.GetLength(); ++index) onThisSide |= EndorserSide.GetLong(index) == side;
-        if (EndorserAddonEnable != 0 && onThisSide) {
+        if (IsTextPutIntoImage()) {
             auto info = std::make_unique<ADDONINFO>();
             constexpr size_t LongestText = 99;
             text.copy(info->stAddString, LongestText);

@@ -151,7 +151,6 @@ public:
     // driver/scan/scan_steps.cpp
     void ScanPageStartProc(long flags);
     bool ScanPageLoadedProc(long flags);
-    virtual void ScanForwardTagsProc(long flags);
     void ScanReadDataProc(long flags); // reads or replays one block
     void PreScanPageStart(long flags);
     bool ScanPageStartEnd(); // true: the page start ends here
@@ -178,6 +177,7 @@ public:
     int ReadRound(SDKMsgDataC& data, long wanted, long lineBytes); // 0 goes on; else the ending code
     virtual TranStatus ReadTransferByteCalc(long budget, const ImageForm& form = {}); // lines and bytes a read
     virtual long GetByteSync(const ImageForm& form = {}); // bytes a line of one plane
+    virtual long GetSyncFromWidth(long width, bool keepPixelBytes, long samples = 0, long bits = 0) = 0; // the same
     bool DataErase(bool onlyIfChanged, bool front, bool back); // true: erased
     bool IsDataEraseNeeded(); // page settings differ from last time
     void DataEraseIfChanged();
@@ -268,15 +268,15 @@ public:
     void ClearPageBuffers(bool front, bool back);
 
     // driver/forward_tags.cpp
-    virtual void SetupImageParameter(FilterParameter& parameter, const ImageForm& form = {}); // describes the page
-    // FilterState words
-    std::pair<unsigned long, unsigned long> GetFilterFlags(bool forForwardTags, bool keepPixelBytes);
+    void ScanForwardTagsProc(long flags); // describes the page to the filter thread
+    void SetupImageParameter(FilterParameter& parameter, const ImageForm& form = {}); // the same for other steps
     virtual long GetPagePackingMode() { return 2; }
 
     // driver/queue_traffic.cpp
     void PutBuffer(SDKQueueC& queue, MsgPtr message); // m_qScan: -4526 once the filter thread died
     MsgPtr GetBuffer(SDKQueueC& queue); // waits without end
     void PutThreadMessage(MsgPtr message); // behind the page's data, from either worker
+    bool IsTextPutIntoImage(); // what the imprinter prints stands in the image of this side too
     void GetEndorserString(FilterParameter* page = nullptr); // once a page; null: into m_qScan
 
     // driver/FilterProcess/filter_messages.cpp

@@ -12,7 +12,7 @@ public:
     // driver/Bexa/inquiry.cpp
     InquiryInfo Inquiry(bool refresh) override;
     long GetInquiryWidthPixels(long resolution) override;
-    long GetSyncFromWidth(long width, bool keepPixelBytes, long samples = 0, long bits = 0); // bytes a line
+    long GetSyncFromWidth(long width, bool keepPixelBytes, long samples, long bits) override;
     long GetByteSync(const ImageForm& form) override;
     TranStatus ReadTransferByteCalc(long budget, const ImageForm& form) override;
     long GetMaxTransferLength(int hostAdapter) override;

@@ -37,6 +37,7 @@ constexpr ForwardedField ForwardedFields[] = {
     {&F::lAddScaleLength, &P::AddScaleLength}, {&F::lBorderMaginMM, &P::BoderMaginMM},
     {&F::lTextEnhancedMode, &P::TextEnhancedMode}, {&F::lTextEnhancedBrightness, &P::TextEnhancedBrightness},
     {&F::lPagePackingMode, &P::Page_Packing_Mode}, {&F::lCompression, &P::Comp}};
+} // namespace
 
 void TakeForwardTags(const ForwardTags& tags, FilterParameter& parameter) {
     for (const auto& [from, to] : ForwardedFields) parameter.*to = tags.*from;
@@ -46,7 +47,6 @@ void TakeForwardTags(const ForwardTags& tags, FilterParameter& parameter) {
     parameter.ImageLengthRatio = tags.ratImageLengthPercentage;
     parameter.lpDetectBarcodeInfo = tags.lDetectBarcodeInfo;
 }
-} // namespace
 
 bool SDK_DRIVERC::HandleFilterMessage(SDKMsgC& message, FilterParameter& parameter) {
     switch (message.GetMsgType()) {

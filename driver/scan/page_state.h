@@ -4,6 +4,7 @@
 #include "driver/image_request.h"
 #include "driver/scan/scan_records.h"
 #include "driver/scan/scanner_state.h"
+#include <optional>
 
 struct PageState {
     ScannerState m_ScannerState; // written through AllReset
@@ -20,8 +21,7 @@ struct PageState {
     bool m_bSeparatorDetected = false;
     bool m_bSeparatorBothSides = false;
     PatchResult m_ReScanPatchResult;
-    bool m_bSeparatorTagsSaved = false;
-    ForwardTags m_SeparatorForwardTags;
+    std::optional<ForwardTags> m_SeparatorForwardTags; // for the page behind the separator sheet
     bool m_bEndorserStringBuilt = false;
     long m_lPageBitsPerSample = 0;
     long m_lPageCompression = 0;
