@@ -55,7 +55,8 @@ private:
     PageSizeStore GetStore() const;
     std::shared_ptr<const Sizes> GetSizes();
     std::shared_ptr<const Sizes> ReadSizes();
-    void SeedStore();
+    std::shared_ptr<const Sizes> Offer(const Sizes& sizes);
+    Sizes SeedStore();                                  // answers the sizes of the model
     StoredPageSize At(int index);
     std::string GetDefaultName();
     Limits& GetInitialLimits();

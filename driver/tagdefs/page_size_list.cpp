@@ -18,8 +18,7 @@ static std::vector<SDKChoiceAsciiEntryC> AsEntries(const std::vector<StoredPageS
     return entries;
 }
 // Sizes that are too wide for the scanner are on offer only where pages may be turned.
-static std::vector<StoredPageSize> ReadUsableSizes(Driver& driver, const PageSizeStore& store) {
-    std::vector<StoredPageSize> sizes = store.Read();
+static std::vector<StoredPageSize> Usable(Driver& driver, std::vector<StoredPageSize> sizes) {
     std::erase_if(sizes, [&](const StoredPageSize& size) { return size.rotated && !driver.m_bRotatedPageSizes; });
     return sizes;
 }
@@ -31,13 +30,15 @@ std::shared_ptr<const PageSizeC::Sizes> PageSizeC::GetSizes() {
         const std::lock_guard lock(m_Lock);
         if (m_Sizes && !m_Sizes->empty()) return m_Sizes;
     }
-    SeedStore();
-    return ReadSizes();
+    const Sizes ofModel = SeedStore();
+    const auto sizes = ReadSizes();
+    return sizes->empty() ? Offer(ofModel) : sizes;         // the registry may refuse them
 }
-std::shared_ptr<const PageSizeC::Sizes> PageSizeC::ReadSizes() {
-    auto sizes = std::make_shared<const Sizes>(ReadUsableSizes(driver, GetStore()));
+std::shared_ptr<const PageSizeC::Sizes> PageSizeC::ReadSizes() { return Offer(GetStore().Read()); }
+std::shared_ptr<const PageSizeC::Sizes> PageSizeC::Offer(const Sizes& sizes) {
+    auto usable = std::make_shared<const Sizes>(Usable(driver, sizes));
     const std::lock_guard lock(m_Lock);
-    return m_Sizes = std::move(sizes);
+    return m_Sizes = std::move(usable);
 }
 
 static Rational ScannerLimit(long pixels, ResolutionC& resolution, const Rational& inches) {
@@ -48,12 +49,12 @@ static bool IsMetric(const std::string& name) {
     return name.size() > 1 && name[0] >= 'A' && name[0] <= 'C' && name[1] >= '0' && name[1] <= '9';
 }
 // The model's sizes come first and come back when they were deleted. The user's own are left alone.
-void PageSizeC::SeedStore() {
+PageSizeC::Sizes PageSizeC::SeedStore() {
     const Rational width = ScannerLimit(driver.m_lMaxWidthPixels, driver.XResolution, driver.m_MaxWidth);
     const Rational length = ScannerLimit(driver.m_lMaxLengthPixels, driver.YResolution, driver.m_MaxLength);
     PageSizeStore store = GetStore();
     const Sizes known = store.Read();
-    long index = 0;
+    Sizes ofModel;
     for (const SDKChoiceAsciiEntryC& page : driver.m_pPaperSizes) {
         const auto stored = std::ranges::find(known, page.text, &StoredPageSize::name);
         const bool isKnown = stored != known.end();
@@ -63,19 +64,20 @@ void PageSizeC::SeedStore() {
                             .length = static_cast<unsigned long>(page.second),
                             .units = IsMetric(page.text) ? 2 : 1,
                             .partner = alias ? alias : isKnown ? stored->partner : "",
-                            .index = index++};
+                            .index = static_cast<long>(ofModel.size())};
         if (page.text == PageSizeC::Maximum) {
             size.width = PackRational16(width.num, width.den);
             size.length = PackRational16(length.num, length.den);
         }
         size.rotated = width < UnpackRational16(size.width);
         if (!isKnown || *stored != size) store.Save(size);
+        ofModel.push_back(size);
     }
+    return ofModel;
 }
 
 Choice PageSizeC::OwnChoice() {
     const auto sizes = GetSizes();
-    if (sizes->empty()) return Texts(driver.m_pPaperSizes, driver.m_PaperSizeDefault.text); // the registry failed
     const std::string name = GetDefaultName();
     const bool listed = std::ranges::count(*sizes, name, &StoredPageSize::name) != 0;
     return Texts(AsEntries(*sizes), listed ? name : sizes->front().name);
@@ -164,7 +166,7 @@ long PageSizeC::DeleteAllPageSizes() {
 // Before a scanner is set up there are only the sizes of the model that has been chosen.
 Choice DefaultPageSizeC::OwnChoice() {
     if (driver.m_bDeviceInitialized && m_Sizes.empty())
-        m_Sizes = ReadUsableSizes(driver, PageSizeStore(driver.GetScannerKeyName()));
+        m_Sizes = Usable(driver, PageSizeStore(driver.GetScannerKeyName()).Read());
     if (!m_Sizes.empty()) return Texts(AsEntries(m_Sizes), Read(0));
 
     const Choice scanners = driver.Config_1.GetChoice();
