@@ -7,9 +7,12 @@ static constexpr char IniFile[] = "SETSCAN.INI", Section[] = "Scanner";
 static constexpr int EveryCategory = -1;
 
 static const char* NameOf(int category) {
-    static constexpr struct { int category; const char* name; } Names[] = {
-        {2, "SCSI_CMD"}, {4, "SCSI_DATA"}, {8, "ISIS_MSG"}, {16, "SCAN_APP"}, {32, "SCAN_THRD"},
-        {64, "FILT_THRD"}, {128, "TWAIN_API"}, {256, "TWAIN"},
+    static constexpr struct {
+        int category;
+        const char* name;
+    } Names[] = {
+        {2, "SCSI_CMD"},   {4, "SCSI_DATA"},  {8, "ISIS_MSG"},    {16, "SCAN_APP"},
+        {32, "SCAN_THRD"}, {64, "FILT_THRD"}, {128, "TWAIN_API"}, {256, "TWAIN"},
     };
     for (const auto& known : Names)
         if (known.category == category) return known.name;
@@ -49,8 +52,10 @@ void SDKDebugLog::PrintDate(const char* format) {
 
 void SDKDebugLog::Write(const std::string& text) {
     DWORD written = 0;
-    if (m_File.IsInvalid()) OutputDebugStringA(text.c_str());
-    else WriteFile(m_File.Get(), text.data(), text.size(), &written, nullptr);
+    if (m_File.IsInvalid())
+        OutputDebugStringA(text.c_str());
+    else
+        WriteFile(m_File.Get(), text.data(), text.size(), &written, nullptr);
 }
 
 void SDKDebugLog::Print(int category, const char* format, ...) {
@@ -104,4 +109,6 @@ void SDKDebugPrint(int category, const char* format, ...) {
     log.PrintV(category, format, arguments);
     va_end(arguments);
 }
-void SDKDebugDump(int category, const char* description, ConstBytes bytes) { TheLog().Dump(category, description, bytes); }
+void SDKDebugDump(int category, const char* description, ConstBytes bytes) {
+    TheLog().Dump(category, description, bytes);
+}

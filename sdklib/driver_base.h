@@ -155,6 +155,7 @@ public:
     void CallDialogExitCancel(const std::string& name);
 
     // Bodies that nothing calls
+    void DumpTags(); // to the debugger
     long SimulateScanEvent();
     void QueueBatchSeparation();
 

@@ -28,6 +28,7 @@ public:
         const CCritSecLock lock(m_Lock);
         return m_Records.contains(record);
     }
+
 private:
     CCritSec m_Lock;
     std::set<InstanceRecord*> m_Records;
@@ -118,7 +119,9 @@ long FormatPixError(SDKDriverBaseC* driver, long code, std::string& text) {
     text.clear();
     if (isFormatting) return shown;
     isFormatting = true;
-    const struct Done { ~Done() { isFormatting = false; } } done;
+    const struct Done {
+        ~Done() { isFormatting = false; }
+    } done;
 
     char message[132] = "", detail[256] = "";
     if (!driver || isPlain) {

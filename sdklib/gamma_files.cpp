@@ -11,7 +11,10 @@
 namespace {
 constexpr int Parameter = -4501;
 
-struct FileKind { const char* name; const char* pattern; };
+struct FileKind {
+    const char* name;
+    const char* pattern;
+};
 
 // A text file of the host system: each line ends with a carriage return and a line feed.
 class LineFile {
@@ -33,6 +36,7 @@ public:
         Read(letter);
         return line;
     }
+
 private:
     bool Read(char& letter) {
         const int count = isis::ReadFile(m_File, &letter, 1);
@@ -50,13 +54,15 @@ public:
         if (m_nRead++ > 0) ++m_Position;
         m_nDigits = 0;
         unsigned long value = 0;
-        for (; m_Position < m_Line.size() && std::isdigit(static_cast<unsigned char>(m_Line[m_Position])); ++m_Position) {
+        for (; m_Position < m_Line.size() && std::isdigit(static_cast<unsigned char>(m_Line[m_Position]));
+             ++m_Position) {
             value = value * 10 + (m_Line[m_Position] - '0');
             ++m_nDigits;
         }
         return static_cast<long>(value);
     }
     bool HadDigits() const { return m_nDigits > 0; }
+
 private:
     const std::string& m_Line;
     size_t m_Position = 0;
@@ -160,7 +166,9 @@ int SDKDriverBaseC::DitherFileDialog(SDKTagBaseC& pattern, SDKTagBaseC* heightTa
 }
 
 // The numbers of a table and of what describes it lie a fixed distance apart.
-int SDKDriverBaseC::ReadGammaFile(int id, HWND owner) { return GammaFileDialog(FindTag(id), FindTagNE(id - 16), owner); }
+int SDKDriverBaseC::ReadGammaFile(int id, HWND owner) {
+    return GammaFileDialog(FindTag(id), FindTagNE(id - 16), owner);
+}
 int SDKDriverBaseC::ReadDitherFile(int id, HWND owner) {
     return DitherFileDialog(FindTag(id), FindTagNE(id - 48), FindTagNE(id - 16), owner);
 }

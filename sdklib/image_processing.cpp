@@ -11,16 +11,18 @@ constexpr CLSID ObjectClass{0xCC533B32, 0xF4D8, 0x11D1, {0x84, 0x93, 0x00, 0x60,
 struct ItemKind {
     CLSID type;
     IID face; // by which an item of this kind is known
-    SDKTagBaseC* CachedTags::* enabled;
-    SDKTagBaseC* CachedTags::* parameters;
+    SDKTagBaseC* CachedTags::*enabled;
+    SDKTagBaseC* CachedTags::*parameters;
 };
 constexpr ItemKind Kinds[] = {
     {{0x603804C6, 0x0181, 0x11D2, {0x84, 0xA3, 0x00, 0x60, 0x97, 0x93, 0x3B, 0x36}},
      {0x603804C5, 0x0181, 0x11D2, {0x84, 0xA3, 0x00, 0x60, 0x97, 0x93, 0x3B, 0x36}},
-     &CachedTags::m_pBarcodeEnabledTag, &CachedTags::m_pBarcodeParametersTag},
+     &CachedTags::m_pBarcodeEnabledTag,
+     &CachedTags::m_pBarcodeParametersTag},
     {{0xCDB28ED4, 0x98B4, 0x40EA, {0xBB, 0xED, 0xD7, 0x11, 0xEA, 0xA7, 0xB5, 0xB7}},
      {0x8E6FD02D, 0x2CEF, 0x4D4F, {0xA6, 0x6E, 0xB9, 0x3D, 0x65, 0xE2, 0xDC, 0xA2}},
-     &CachedTags::m_pPatchcodeEnabledTag, &CachedTags::m_pPatchcodeParametersTag},
+     &CachedTags::m_pPatchcodeEnabledTag,
+     &CachedTags::m_pPatchcodeParametersTag},
 };
 const ItemKind& FactsOf(IpKind kind) { return Kinds[static_cast<int>(kind)]; }
 
@@ -42,7 +44,7 @@ std::string Narrow(const WCHAR* wide) {
     return text;
 }
 
-bool IsOn(SDKTagBaseC* tag) { return tag && tag->GetLong(0) != 0; }
+bool IsOn(SDKTagBaseC* tag) { return ValueOf(tag, 0) != 0; }
 void Check(HRESULT result) {
     if (result < 0) ThrowError(-4433);
 }
@@ -68,7 +70,8 @@ void AddIpItem(SDKDriverBaseC& driver, IIpObject& object, IpKind kind) {
     if (!IsOn(driver.*facts.enabled) || FindIpItem(object, kind).first) return;
     const auto item = Create<IIpItem>(facts.type);
     if (!item) return;
-    if (SDKTagBaseC* const parameters = driver.*facts.parameters) item->SetSettings(Wide(parameters->GetAscii()).c_str());
+    if (SDKTagBaseC* const parameters = driver.*facts.parameters)
+        item->SetSettings(Wide(parameters->GetAscii()).c_str());
     long count = 0;
     if (object.GetCount(&count) >= 0) object.Insert(count + 1, item.get());
 }

@@ -18,8 +18,8 @@ constexpr int NotConfigured = -4536;
 
 // They serve the choice of a scanner, so they exist before one is chosen.
 bool IsEarlyTag(const SDKTagBaseC& tag) {
-    static constexpr const char* Names[] = {"ScannerID", "Configurations", "Rescan", "Config_1", "Config_2", "Config_3",
-                                            "Config_4", "DefaultPageSize", "WiaHandle"};
+    static constexpr const char* Names[] = {"ScannerID", "Configurations", "Rescan",          "Config_1", "Config_2",
+                                            "Config_3",  "Config_4",       "DefaultPageSize", "WiaHandle"};
     return std::ranges::any_of(Names, [&](const char* name) { return std::strcmp(name, tag.GetName()) == 0; });
 }
 
@@ -132,7 +132,7 @@ void FindScanner(SDKDriverBaseC& driver) {
 // ---- Settings ----
 
 struct CachedTag {
-    SDKTagBaseC* CachedTags::* tag;
+    SDKTagBaseC* CachedTags::*tag;
     int id; // 0: found by name
     const char* name;
     bool isRequired = false;

@@ -39,8 +39,8 @@ struct HostMessage {
     long number;
     Answer (*serve)(const Call&); // one of the forms below, with the operation
     Width width = Result;
-    const char* log = nullptr;    // may show parameter 1
-    bool isOfPage = false;        // its time is kept
+    const char* log = nullptr; // may show parameter 1
+    bool isOfPage = false;     // its time is kept
 };
 
 // ---- Forms of the parameters ----
@@ -65,7 +65,7 @@ template <auto Operation> Answer OfTag(const Call& call) {
 
 // A setting's number and the size of the buffer for its text
 template <auto Operation> Answer TextOfTag(const Call& call) {
-    PutTextAt(call.parameter2, Operation(call.driver, call.Id()), call.Index());
+    PutTextAt(call.parameter2, Operation(call.driver, call.Id(), call.Index()), call.Index());
     return 0;
 }
 

@@ -149,9 +149,17 @@ void ReadFeeder(const ModelTable& model, ModelCapabilities& out) {
     out.m_dwFeatures = features;
 
     // As the tag Feeder shows it
-    static constexpr struct { unsigned long features; long flag; } Shown[] = {
-        {Feeder, 0x1}, {Flatbed, 0x2}, {0x1000, 0x4}, {AutoSource | AutoFeederFirst, 0x10000},
-        {AutoFeederFirst, 0x40000}, {Centred, 0x80000}, {StopStep, 0x8000000},
+    static constexpr struct {
+        unsigned long features;
+        long flag;
+    } Shown[] = {
+        {Feeder, 0x1},
+        {Flatbed, 0x2},
+        {0x1000, 0x4},
+        {AutoSource | AutoFeederFirst, 0x10000},
+        {AutoFeederFirst, 0x40000},
+        {Centred, 0x80000},
+        {StopStep, 0x8000000},
     };
     for (const auto& [any, flag] : Shown)
         if (has(any)) out.m_lFeederCapabilities |= flag;
@@ -231,7 +239,9 @@ void SDKDriverBaseC::BuildPaperSizeTable() {
 
 // ---- The scan area. Axis 1 is horizontal, 0 vertical. ----
 
-static Rational ValueOf(SDKTagBaseC* tag, const Rational& whenMissing) { return tag ? tag->GetRational(0) : whenMissing; }
+static Rational ValueOf(SDKTagBaseC* tag, const Rational& whenMissing) {
+    return tag ? tag->GetRational(0) : whenMissing;
+}
 static long ScanOrientation(SDKDriverBaseC& driver) { return ValueOf(driver.m_pScanOrientationTag, 1); }
 static long DataOrientation(SDKDriverBaseC& driver) { return ValueOf(driver.m_pDataOrientationTag, 1); }
 

@@ -33,7 +33,8 @@ std::string SDKDriverBaseC::GetString(long code) {
     if (setBy != 0 && setBy != m_wLastSetError) {
         const ModuleRecord& next = m_aNextModule[m_nLevel];
         const long answer = next.instance && next.entry
-            ? next.entry(next.instance, GET_STRING, code, reinterpret_cast<long>(text)) : -1;
+                                ? next.entry(next.instance, GET_STRING, code, reinterpret_cast<long>(text))
+                                : -1;
         if (answer >= 0) {
             SDKDebugPrint(8, "GetString (0x%lx string=\"%s\")\n", code, text);
             return text;

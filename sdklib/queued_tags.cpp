@@ -11,7 +11,9 @@ constexpr int AppLog = 16;
 constexpr long SetAscii = 0x320, SetLong = 0x321, SetRational = 0x322, SetLength = 0x323, SetArray = 0x371;
 constexpr int ColorMap = 320;
 
-struct Colour { unsigned short red, green, blue; };
+struct Colour {
+    unsigned short red, green, blue;
+};
 
 // So many levels of each colour, red changing slowest
 Colour MixedColour(int entry, int levels) {
@@ -26,7 +28,9 @@ void SendPalette(SDKDriverBaseC& driver) {
     const int entries = eightBits ? 256 : 16;
     const int levels = !eightBits ? 2 : sixBits ? 4 : 6;
 
-    struct Free { void operator()(void* block) const { isis::FreeShared(block); } };
+    struct Free {
+        void operator()(void* block) const { isis::FreeShared(block); }
+    };
     const std::unique_ptr<unsigned short, Free> palette(
         static_cast<unsigned short*>(isis::AllocateShared(3 * entries * sizeof(unsigned short))));
     if (!palette) ThrowError(-4500);
@@ -44,14 +48,15 @@ void SendPalette(SDKDriverBaseC& driver) {
 long* FindKeptCounter(SDKDriverBaseC& driver, int id) {
     switch (id) {
     case 1763: return &driver.m_aKeptCounters[0];
-    case 1770: case 1771: case 1772: return &driver.m_aKeptCounters[id - 1769];
+    case 1770:
+    case 1771:
+    case 1772: return &driver.m_aKeptCounters[id - 1769];
     default: return nullptr;
     }
 }
 
 // The next module's answer counts only after the driver's own setting has its value.
-template <class Set>
-void Apply(SDKDriverBaseC& driver, int id, bool passOn, long message, long value, Set set) {
+template <class Set> void Apply(SDKDriverBaseC& driver, int id, bool passOn, long message, long value, Set set) {
     const long answer = passOn ? driver.SendNext(message, id, value) : 0;
     SDKTagBaseC* const tag = driver.FindTagNE(id);
     if (tag && tag->IsSticky()) set(*tag);
@@ -80,7 +85,8 @@ void SDKDriverBaseC::ApplyTagMessage(MsgPtr message, bool passOn) {
     }
     case SDK_MSG_TAG_ASCII: {
         const auto& ascii = static_cast<const SDKMsgTagAsciiC&>(*message);
-        SDKDebugPrint(AppLog, "Got SDK_MSG_TAG_ASCII (wTag=%d, lpszValue=\"%s\")", ascii.m_wTagId, ascii.m_Text.c_str());
+        SDKDebugPrint(AppLog, "Got SDK_MSG_TAG_ASCII (wTag=%d, lpszValue=\"%s\")", ascii.m_wTagId,
+                      ascii.m_Text.c_str());
         return Apply(*this, ascii.m_wTagId, passOn, SetAscii, reinterpret_cast<long>(ascii.m_Text.c_str()),
                      [&](SDKTagBaseC& tag) { tag.SetAscii(ascii.m_Text); });
     }

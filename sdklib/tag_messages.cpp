@@ -99,11 +99,13 @@ Rational TagGetRational(SDKDriverBaseC& driver, int id, int index) {
 void TagSetRational(SDKDriverBaseC& driver, int id, int index, const Rational& value) {
     SDKTagBaseC* const tag = driver.FindTagNE(id);
     if (!tag) return SDKDebugPrint(MessageLog, "TagSetRational(Can't find tag wTagID=0x%0x)\n", id);
-    SDKDebugPrint(MessageLog, "TagSetRational(wTagID=0x%0x, wIndex=%d, Value=%ld/%ld)\n", id, index, value.num, value.den);
+    SDKDebugPrint(MessageLog, "TagSetRational(wTagID=0x%0x, wIndex=%d, Value=%ld/%ld)\n", id, index, value.num,
+                  value.den);
     SetWithBackWindow(driver, *tag, [&] { tag->SetRational(index, value); });
 }
 
-std::string TagGetAscii(SDKDriverBaseC& driver, int id) {
+std::string TagGetAscii(SDKDriverBaseC& driver, int id, int length) {
+    SDKDebugPrint(MessageLog, "TagGetAscii(wTagID=0x%0x, wLength=%d)\n", id, length);
     SDKTagBaseC& tag = driver.FindTag(id);
     const std::string text = tag.GetValueAscii(0);
     SDKDebugPrint(MessageLog, "TagGetAscii(   %s Return=\"%s\")\n", tag.GetName(), text.c_str());
@@ -171,7 +173,7 @@ Rational TagGetRationalDefault(SDKDriverBaseC& driver, int id, int) {
     SDKDebugPrint(MessageLog, "TagGetRationalDefault (   %s Return=%ld/%ld)\n", tag.GetName(), value.num, value.den);
     return value;
 }
-std::string TagGetAsciiDefault(SDKDriverBaseC& driver, int id) {
+std::string TagGetAsciiDefault(SDKDriverBaseC& driver, int id, int) {
     SDKDebugPrint(MessageLog, "TagGetAsciiDefault (wTagID=0x%x)\n", id);
     SDKTagBaseC& tag = driver.FindTag(id);
     const std::string text = DefaultText(tag, lstrcmpA);

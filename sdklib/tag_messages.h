@@ -4,7 +4,7 @@
 
 // Missing: -4502, except for the setters, which do nothing then
 Rational TagGetRational(SDKDriverBaseC& driver, int id, int index);
-std::string TagGetAscii(SDKDriverBaseC& driver, int id);
+std::string TagGetAscii(SDKDriverBaseC& driver, int id, int length); // length: of the host's buffer, for the log
 long TagGetLength(SDKDriverBaseC& driver, int id); // id 0: the number of settings
 long TagGetTwainInfo(SDKDriverBaseC& driver, int id);
 void TagSetRational(SDKDriverBaseC& driver, int id, int index, const Rational& value);
@@ -12,7 +12,7 @@ void TagSetLength(SDKDriverBaseC& driver, int id, long length);
 
 long TagGetLongDefault(SDKDriverBaseC& driver, int id, int index);
 Rational TagGetRationalDefault(SDKDriverBaseC& driver, int id, int index);
-std::string TagGetAsciiDefault(SDKDriverBaseC& driver, int id);
+std::string TagGetAsciiDefault(SDKDriverBaseC& driver, int id, int length);
 long TagGetLengthDefault(SDKDriverBaseC& driver, int id);
 
 long GetType(SDKDriverBaseC& driver, int id);

@@ -10,7 +10,8 @@ static HMODULE Library(const SDKThresholderC& thresholder) { return static_cast<
 
 static bool BindFunctions(SDKThresholderC& thresholder) {
     const auto bind = [&](auto& function, const char* name) {
-        function = reinterpret_cast<std::remove_reference_t<decltype(function)>>(GetProcAddress(Library(thresholder), name));
+        function =
+            reinterpret_cast<std::remove_reference_t<decltype(function)>>(GetProcAddress(Library(thresholder), name));
         return function != nullptr;
     };
     return bind(thresholder.ThrVerLen, "ThrVerLen") && bind(thresholder.ThrVerCopy, "ThrVerCopy") &&

@@ -20,11 +20,11 @@ constexpr Message Messages[] = {
     {0x315, Setting, Buffer}, {0x320, Setting, Text}, {0x321, Setting, Any}, {0x322, Setting, Buffer},
     {0x323, Setting, Flag}, {0x330, Setting, Buffer}, {0x331, Setting, Buffer}, {0x332, Setting, Buffer},
     {0x333, Setting, Buffer}, {0x340, Setting}, {0x342, Setting, Buffer}, {0x343, Setting}, {0x344, Setting},
-    {0x345, Setting}, {0x346, Text, Text, true}, {0x347, Text, Text, true}, {0x348, Writer, Text}, {0x349, Reader, Text},
-    {0x362, Setting, Buffer}, {0x363, Setting, Buffer}, {0x410, Setting, Buffer}, {0x411, Setting, Buffer},
+    {0x345, Setting}, {0x346, Text, Text, true}, {0x347, Text, Text, true}, {0x348, Writer, Text},
+    {0x349, Reader, Text}, {0x362, Setting, Buffer}, {0x363, Setting, Buffer}, {0x410, Setting, Buffer}, {0x411, Setting, Buffer},
     {0x412, Setting, Buffer}, {0x413, Setting, Buffer}, {0x414, Setting, Buffer}, {0x415, Setting, Buffer},
-    {0x510, Any, Any, true}, {0x511, Any, Buffer}, {0x512, Any, Buffer}, {0x513, Any, Buffer}, {0x520}, {0x521}, {0x522}, {0x523},
-    {0x531}, {0x532}, {0x533}, {0x600}, {0x602, Any, Buffer}, {0x603}, {0x604, Flag, Buffer}, {0x606},
+    {0x510, Any, Any, true}, {0x511, Any, Buffer}, {0x512, Any, Buffer}, {0x513, Any, Buffer}, {0x520}, {0x521},
+    {0x522}, {0x523}, {0x531}, {0x532}, {0x533}, {0x600}, {0x602, Any, Buffer}, {0x603}, {0x604, Flag, Buffer}, {0x606},
     {0x607, Setting}, {0x608, Setting}, {0x609, Setting}, {0x60A, Setting}, {0x656, Setting, Buffer},
     {0x657, Any, Text}, {-1},
 };
@@ -40,6 +40,7 @@ public:
     HostileHost(unsigned seed, std::set<int> trustedSettings, Prepare prepare)
         : m_Random(seed), m_Trusted(std::move(trustedSettings)), m_Prepare(std::move(prepare)) {
         Create();
+        Call(0x520, 0, 0);
         for (long index = 0, id = 0; Call(0x310, index << 16, Address(&id)) == 0; ++index) m_Ids.push_back(id);
     }
     ~HostileHost() { Call(0x530, 0, 0); }
@@ -50,7 +51,8 @@ public:
         for (int i = 0; i < count; ++i) {
             const hostile::Message& message = Next();
             if (message.isRare && !OneIn(100)) continue;
-            const long number = message.number >= 0 ? message.number : Number() & 0xFFFF;
+            long number = message.number;
+            if (number < 0 && Find(number = Number() & 0xFFFF)) continue;
             if (number == 0x510 || number == 0x530 || OneIn(300)) {
                 Call(0x530, 0, 0);
                 Create();
@@ -75,7 +77,11 @@ private:
     const hostile::Message& Next() {
         if (!OneIn(4)) return Pick(hostile::Messages);
         const long step = hostile::Road[m_Step++ % std::size(hostile::Road)];
-        return *std::ranges::find(hostile::Messages, step, &hostile::Message::number);
+        return *Find(step);
+    }
+    static const hostile::Message* Find(long number) { // null: unknown
+        const auto* const found = std::ranges::find(hostile::Messages, number, &hostile::Message::number);
+        return found == std::end(hostile::Messages) ? nullptr : found;
     }
     void Create() {
         ModuleRecord creation{PixMain};
@@ -104,8 +110,8 @@ private:
     }
     long Make(hostile::Kind kind) {
         using namespace hostile;
-        static const char* const Texts[] = {"", "1", "-1", "A3", "Letter", "99999999999999999999", "8 1/2 in", "1/0", "%s%n%d",
-                                            "a=b\r\n[c]", "..\\..\\x", "Orvik TQ-7730X", "Orvik TQ-3410 on SCSI 3"};
+        static const char* const Texts[] = {"", "1", "-1", "A3", "Letter", "99999999999999999999", "8 1/2 in", "1/0",
+                                            "%s%n%d", "a=b\r\n[c]", "..\\..\\x", "Orvik TQ-7730X", "Orvik TQ-3410 on SCSI 3"};
         switch (kind) {
         case Setting: return SettingAndIndex();
         case Flag: return OneIn(8) ? Number() : m_Random() % 300;
@@ -135,5 +141,6 @@ private:
     size_t m_Step = 0;
     std::vector<long> m_Buffer = std::vector<long>(0x4000 + 4); // as much as a message can ask for
     const std::string m_LongText = std::string(5000, 'x');
-    ModuleRecord m_Modules[3] = {{}, {NextModule, 0, nullptr, 0}, {NextModule, 0, reinterpret_cast<InstanceRecord*>(this), 0}};
+    ModuleRecord m_Modules[3] = {
+        {}, {NextModule, 0, nullptr, 0}, {NextModule, 0, reinterpret_cast<InstanceRecord*>(this), 0}};
 };

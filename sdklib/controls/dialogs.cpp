@@ -59,10 +59,14 @@ LRESULT SDKDialogFunc(HWND dialog, UINT message, WPARAM w, LPARAM l) {
                                                  : static_cast<SDKDialogParamC*>(GetPropA(dialog, Param));
     if (!param) return 0;
     try {
-        if (message == WM_INITDIALOG) Open(*param, dialog);
-        else if (message != WM_COMMAND) return 0;
-        else if (w == IDCANCEL) Close(*param, Cancelled);
-        else if (w == IDOK && CallHandler(*param, "exit") != Cancelled) Close(*param, 0); // else it stays open
+        if (message == WM_INITDIALOG)
+            Open(*param, dialog);
+        else if (message != WM_COMMAND)
+            return 0;
+        else if (w == IDCANCEL)
+            Close(*param, Cancelled);
+        else if (w == IDOK && CallHandler(*param, "exit") != Cancelled)
+            Close(*param, 0); // else it stays open
     } catch (int code) {
         Close(*param, code);
     }
@@ -76,8 +80,10 @@ long SDKDriverBaseC::DoModalDialog(HWND parent, const std::string& name, long fl
     int result = DialogBoxParamA(platform::DriverModule(), param.name.c_str(), parent, SDKDialogFunc,
                                  reinterpret_cast<LPARAM>(&param));
     if (result == -1) result = Software;
-    if (result == Cancelled) CallDialogExitCancel(param.name);
-    else ShowPixError(this, result);
+    if (result == Cancelled)
+        CallDialogExitCancel(param.name);
+    else
+        ShowPixError(this, result);
     return result;
 }
 void SDKDriverBaseC::DoModelessDialog(HWND parent, const std::string& name, long flags) {
@@ -102,7 +108,9 @@ void SDKDriverBaseC::AreaDialog(HWND parent, long flags) {
     DoModalDialog(parent, "AREADIALOG", flags);
 }
 void SDKDriverBaseC::AboutDialog(HWND parent) { DoModalDialog(parent, "ABOUTDIALOG"); }
-long SDKDriverBaseC::ExtendedDialog(HWND parent, long flags) { return DoModelessDialog(parent, "EXTENDEDDIALOG", flags), 0; }
+long SDKDriverBaseC::ExtendedDialog(HWND parent, long flags) {
+    return DoModelessDialog(parent, "EXTENDEDDIALOG", flags), 0;
+}
 long SDKDriverBaseC::WiaDialog(HWND parent, long flags) { return DoModelessDialog(parent, "WIADIALOG", flags), 0; }
 
 // The scanner that the user leaves selected is configured, also when it was selected at the start.

@@ -55,7 +55,9 @@ TEST(GammaFiles, DamagedHeadersChangeNothing) {
 
 TEST(GammaFiles, PatternsComeRowByRow) {
     GammaHost host;
-    EXPECT_EQ(host.Read(0x60A, PatternId, {"", "8 4", "1 2 3 4 5 6 7 8", "9,9,9,9,9,9,9,9,", "0 0 0 0 0 0 0 0", "1 1 1 1 1 1 1 70001"}), 0);
+    EXPECT_EQ(host.Read(0x60A, PatternId,
+                        {"", "8 4", "1 2 3 4 5 6 7 8", "9,9,9,9,9,9,9,9,", "0 0 0 0 0 0 0 0", "1 1 1 1 1 1 1 70001"}),
+              0);
     EXPECT_EQ(host.driver->TagGetLong(WidthId), 8);
     EXPECT_EQ(host.driver->TagGetLong(HeightId), 4);
     const std::vector<long> values = host.Values(PatternId);

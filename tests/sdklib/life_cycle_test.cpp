@@ -24,12 +24,14 @@ public:
         const size_t on = text.rfind(" on ");
         Configure(text.substr(0, on).c_str(), text.substr(on + 4).c_str());
     }
+
 protected:
     Choice OwnChoice() override {
         std::vector<SDKChoiceAsciiEntryC> found;
         for (const char* name : m_Names) found.push_back({name});
         return Texts(found, found[0].text);
     }
+
 private:
     const std::vector<const char*> m_Names;
 };
@@ -55,7 +57,12 @@ TEST(LifeCycle, StartsTheScannerThatIsConfigured) {
 }
 
 TEST(LifeCycle, WithoutAScannerTheUserIsAskedOnce) {
-    const struct { const char* model; const char* connection; int openError; bool matches; } cases[] = {
+    const struct {
+        const char* model;
+        const char* connection;
+        int openError;
+        bool matches;
+    } cases[] = {
         {"", "SCSI 3", 0, true},
         {"Orvik TQ-7730X", "", 0, true},
         {"Orvik TQ-9999", "SCSI 3", 0, true},
@@ -82,7 +89,11 @@ TEST(LifeCycle, WithoutAScannerTheUserIsAskedOnce) {
 }
 
 TEST(LifeCycle, TheOnlyScannerNeedsNoChoice) {
-    const struct { std::vector<const char*> found; long result; const char* model; } cases[] = {
+    const struct {
+        std::vector<const char*> found;
+        long result;
+        const char* model;
+    } cases[] = {
         {{"Orvik TQ-5520 on SCSI 2"}, 0, "Orvik TQ-5520"},
         {{"Orvik TQ-5520 on SCSI 2", "Orvik TQ-3410 on SCSI 4"}, Packed(-4536), ""},
         {{"Keine gefunden"}, Packed(-4536), ""},
@@ -103,16 +114,20 @@ TEST(LifeCycle, AThresholderIsUsedWhereTheModelAsksForIt) {
     closed = 0;
     static constexpr auto success = [](auto...) -> long { return 0; };
     const auto install = [] {
-        platform::InstallLibrary({"THR.DLL", platform::SystemFolder, {
-            {"ThrVerLen", platform::Export(+[](long* length) -> long { return *length = 3, 0; })},
-            {"ThrVerCopy", platform::Export(+[](char* text) -> long { return lstrcpyA(text, "2.0"), 0; })},
-            {"ThrEnum", platform::Export(+[](long* count) -> long { return *count = 3, 0; })},
-            {"ThrPropNum", platform::Export(+[](long i, ThresholderProperty* p) -> long { return p->m_dwKind = i + 1, 0; })},
-            {"ThrPropHndl", platform::Export(+[](OpenThresholder*, ThresholderProperty*) -> long { return success(); })},
-            {"ThrOpen", platform::Export(+[](OpenThresholder*, unsigned long) -> long { return success(); })},
-            {"ThrClose", platform::Export(+[](OpenThresholder*) -> long { return ++closed, 0; })},
-            {"ThrInit", platform::Export(+[]() -> long { return 0; })},
-            {"ThrDeInit", platform::Export(+[]() -> long { return 0; })}}});
+        platform::InstallLibrary(
+            {"THR.DLL",
+             platform::SystemFolder,
+             {{"ThrVerLen", platform::Export(+[](long* length) -> long { return *length = 3, 0; })},
+              {"ThrVerCopy", platform::Export(+[](char* text) -> long { return lstrcpyA(text, "2.0"), 0; })},
+              {"ThrEnum", platform::Export(+[](long* count) -> long { return *count = 3, 0; })},
+              {"ThrPropNum",
+               platform::Export(+[](long i, ThresholderProperty* p) -> long { return p->m_dwKind = i + 1, 0; })},
+              {"ThrPropHndl",
+               platform::Export(+[](OpenThresholder*, ThresholderProperty*) -> long { return success(); })},
+              {"ThrOpen", platform::Export(+[](OpenThresholder*, unsigned long) -> long { return success(); })},
+              {"ThrClose", platform::Export(+[](OpenThresholder*) -> long { return ++closed, 0; })},
+              {"ThrInit", platform::Export(+[]() -> long { return 0; })},
+              {"ThrDeInit", platform::Export(+[]() -> long { return 0; })}}});
     };
     platform::Reset();
     SDKThresholderC thresholder;

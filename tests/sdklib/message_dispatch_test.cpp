@@ -91,8 +91,8 @@ TEST(HostMessages, WhatTheDriverDoesNotKeepForItselfIsPassedOn) {
     EXPECT_EQ(host.Send(0x321, 0x76A, 3), 0);
     EXPECT_EQ(host.Send(0x323, 0x76B, 4), 5);
     EXPECT_EQ(host.Send(0x7777, 1, 2), 5) << "without its highest digit";
-    EXPECT_THAT(NextModule::heard, ElementsAre(std::tuple(0x321, 0x6FF, 1), std::tuple(0x323, 0x76B, 4),
-                                               std::tuple(0x777, 1, 2)));
+    EXPECT_THAT(NextModule::heard,
+                ElementsAre(std::tuple(0x321, 0x6FF, 1), std::tuple(0x323, 0x76B, 4), std::tuple(0x777, 1, 2)));
     ModuleRecord record;
     host.Send(0x110, 0L);
     host.Send(0x112, 0, &record);

@@ -1,5 +1,5 @@
-#include "tests/sdklib/test_driver.h"
 #include "sdklib/tags/measurement.h"
+#include "tests/sdklib/test_driver.h"
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -94,7 +94,8 @@ TEST(ImageKind, OneBitIsAlsoGrey) {
     const auto kinds = [&](long samples, long bits) {
         driver.TagSetLong(277, 0, samples);
         driver.TagSetLong(258, 0, bits);
-        return std::vector{driver.GetImageKind(), int(driver.IsImageKind(0)), int(driver.IsImageKind(1)), int(driver.IsImageKind(2))};
+        return std::vector{driver.GetImageKind(), int(driver.IsImageKind(0)), int(driver.IsImageKind(1)),
+                           int(driver.IsImageKind(2))};
     };
     EXPECT_THAT(kinds(1, 1), ElementsAre(0, 1, 1, 0));
     EXPECT_THAT(kinds(1, 8), ElementsAre(1, 0, 1, 0));

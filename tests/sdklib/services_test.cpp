@@ -1,7 +1,7 @@
-#include "tests/sdklib/test_driver.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/image_processing.h"
 #include "sdklib/localisation.h"
+#include "tests/sdklib/test_driver.h"
 #include <fstream>
 #include <gmock/gmock.h>
 #include <sstream>
@@ -36,7 +36,12 @@ TEST(Texts, AreCutAtWholeCharacters) {
     EXPECT_EQ(cut("abcdef", 1), "\0"s);
     EXPECT_EQ(cut("abcdef", 0), "#"s);
     platform::SetCodePage(932);
-    EXPECT_EQ(cut("a\x83\x5C" "b", 3).substr(0, 2), "a\0"s) << "not half of a character";
+    EXPECT_EQ(cut("a\x83\x5C"
+                  "b",
+                  3)
+                  .substr(0, 2),
+              "a\0"s)
+        << "not half of a character";
 }
 
 namespace {
@@ -100,21 +105,74 @@ TEST(FilterChain, FollowsRotationAndImageProcessing) {
     EXPECT_EQ(driver.GetFilterChain(), "G42RUN|RUN2RAS|PIXIP");
 }
 
+namespace {
+struct FakeItem final : IIpItem {
+    bool knowsBarcodes = false;
+    int references = 1;
+    HRESULT QueryInterface(const IID&, void** object) override {
+        *object = knowsBarcodes ? this : nullptr;
+        if (!knowsBarcodes) return E_FAIL;
+        ++references;
+        return S_OK;
+    }
+    ULONG AddRef() override { return ++references; }
+    ULONG Release() override { return --references; }
+    HRESULT UnusedDispatch(int) override { return E_FAIL; }
+    HRESULT SetSettings(const WCHAR*) override { return S_OK; }
+};
+struct FakeProcessing final : IIpObject {
+    FakeItem items[6];
+    HRESULT QueryInterface(const IID&, void**) override { return E_FAIL; }
+    ULONG AddRef() override { return 1; }
+    ULONG Release() override { return 1; }
+    HRESULT UnusedDispatch(int) override { return E_FAIL; }
+    HRESULT GetCount(long* count) override { return *count = 6, S_OK; }
+    HRESULT GetItem(long index, IIpUnknown** item) override {
+        items[index - 1].AddRef();
+        *item = &items[index - 1];
+        return S_OK;
+    }
+    HRESULT Insert(long, IIpItem*) override { return S_OK; }
+    HRESULT GetSettings(const WCHAR** text) override { return *text = u"two steps", S_OK; }
+    HRESULT SetSettings(const WCHAR*) override { return S_OK; }
+    HRESULT ShowDialog(HWND) override { return S_OK; }
+};
+} // namespace
+
+TEST(ImageProcessing, TheLastItemOfAKindCounts) {
+    FakeProcessing processing;
+    EXPECT_EQ(FindIpItem(processing, IpKind::Barcode).second, 0);
+    processing.items[1].knowsBarcodes = processing.items[4].knowsBarcodes = true;
+    EXPECT_EQ(FindIpItem(processing, IpKind::Barcode).second, 5);
+    for (const FakeItem& item : processing.items) EXPECT_EQ(item.references, 1);
+
+    TestHost host;
+    TestTag<SDKTagAsciiC> settings(*host.driver, "Settings", 5408, {});
+    TestTag<SDKTagLongC> enabled(*host.driver, "Enabled", 5409, OnOff());
+    host.Send(0x520);
+    StoreIpSettings(*host.driver, processing);
+    EXPECT_EQ(settings.GetAscii(), "two steps");
+    EXPECT_EQ(enabled.GetLong(0), 1);
+}
+
 TEST(QueuedTags, GoOnBeforeTheDriverTakesThem) {
     TestHost host;
     static std::vector<long> heard;
     static std::vector<unsigned short> palette;
     heard.clear();
     const ModuleRecord next{[](InstanceRecord*, long message, long parameter1, long parameter2) -> long {
-        heard.push_back(message);
-        if (message == 0x371) {
-            const auto* const levels = reinterpret_cast<unsigned short*>(parameter2);
-            palette.assign(levels, levels + (parameter1 >> 16));
-        }
-        return message == 0x322 ? Packed(-4501, 9) : 0;
-    }, 0, host.record, 0};
+                                heard.push_back(message);
+                                if (message == 0x371) {
+                                    const auto* const levels = reinterpret_cast<unsigned short*>(parameter2);
+                                    palette.assign(levels, levels + (parameter1 >> 16));
+                                }
+                                return message == 0x322 ? Packed(-4501, 9) : 0;
+                            },
+                            0, host.record, 0};
     host.Send(0x110, reinterpret_cast<long>(&next));
-    const auto apply = [&](MsgPtr message, bool passOn = true) { host.driver->ApplyTagMessage(std::move(message), passOn); };
+    const auto apply = [&](MsgPtr message, bool passOn = true) {
+        host.driver->ApplyTagMessage(std::move(message), passOn);
+    };
     apply(std::make_unique<SDKMsgTagLongC>(1282, 9));
     apply(std::make_unique<SDKMsgTagLongC>(4711, 9));
     apply(std::make_unique<SDKMsgTagAsciiC>(1294, "A3"), false);
@@ -130,5 +188,6 @@ TEST(QueuedTags, GoOnBeforeTheDriverTakesThem) {
     apply(std::make_unique<SDKMsgTagLongC>(320, 0));
     EXPECT_THAT(heard, ElementsAre(0x321, 0x321, 0x322, 0x323, 0x371));
     ASSERT_EQ(palette.size(), 48u);
-    EXPECT_THAT(std::vector(palette.begin(), palette.begin() + 9), ElementsAre(0, 0, 0, 0, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0));
+    EXPECT_THAT(std::vector(palette.begin(), palette.begin() + 9),
+                ElementsAre(0, 0, 0, 0, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0));
 }

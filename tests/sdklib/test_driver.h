@@ -40,7 +40,9 @@ private:
 class TestDevice : public SDKDeviceBaseC {
 public:
     std::string connection; // open now
-    std::function<bool(const std::string& connection, const std::string& inquiry)> matches = [](auto&&...) { return true; };
+    std::function<bool(const std::string& connection, const std::string& inquiry)> matches = [](auto&&...) {
+        return true;
+    };
     int openError = 0;
     std::vector<long> timeouts;
 
@@ -193,5 +195,7 @@ struct TestHost {
     InstanceRecord* record = nullptr;
     TestDriver* driver = nullptr;
 };
-constexpr long Packed(int code, unsigned short setByHost = 0) { return static_cast<long>(unsigned(code) << 16 | setByHost); }
+constexpr long Packed(int code, unsigned short setByHost = 0) {
+    return static_cast<long>(unsigned(code) << 16 | setByHost);
+}
 constexpr long TagAt(int id, int index) { return static_cast<long>(unsigned(index) << 16 | id); }
