@@ -8,6 +8,7 @@ public:
     long SetState(long /*state*/, bool /*resend*/) { return 0; }
     long SetPanelMode(long value) { return NotifyPanel(23, value); }
     long SetBatchSep(long value) { return NotifyPanel(16, value); }
+    long SetPaperWait(long value) { return NotifyPanel(18, value); }
     HWND GetWindowHandle(long /*kind*/) const { return nullptr; }
 private:
     long NotifyPanel(long /*code*/, long /*value*/) { return -4501; }

@@ -90,7 +90,7 @@ Then DropPagesAhead(HostCall& call) {
         WriteDriverLog("m_pKorPanel->SetState");
         driver.m_pKorPanel->SetState(1, true);
     }
-    driver.DataErase(false, true, true);
+    driver.DataErase(true, true);
     IgnoringErrors([&] { driver.InitializeScanner(); });
     if (driver.IsTwainHost()) {
         driver.m_bNewStackPending = false;

@@ -151,7 +151,7 @@ public:
     // driver/scan/scan_steps.cpp
     void ScanPageStartProc(long flags);
     bool ScanPageLoadedProc(long flags);
-    void ScanReadDataProc(long flags); // reads or replays one block
+    void ScanReadDataProc(long flags); // sends one block
     void PreScanPageStart(long flags);
     bool ScanPageStartEnd(); // true: the page start ends here
     void StopScanner(); // the scanner's half of SetScanStop: the page loop goes on
@@ -165,7 +165,8 @@ public:
 
     // driver/scan/page_sequence.cpp
     void PageScan(long procCode); // 1 batch start, 2 paper question, 3 continuation
-    int ScanErrProc(int error); // 1 end, 2 repeat, 3 first half only
+    enum class AfterError { Finish, Repeat, JudgeAgain };
+    AfterError ScanErrProc(int error); // throws what ends the page
     void SetScanAhead(); // loads a sheet, starts its scan
 
     // driver/scan/feed_and_read.cpp
@@ -178,10 +179,10 @@ public:
     virtual TranStatus ReadTransferByteCalc(long budget, const ImageForm& form = {}); // lines and bytes a read
     virtual long GetByteSync(const ImageForm& form = {}); // bytes a line of one plane
     virtual long GetSyncFromWidth(long width, bool keepPixelBytes, long samples = 0, long bits = 0) = 0; // the same
-    bool DataErase(bool onlyIfChanged, bool front, bool back); // true: erased
+    void DataErase(bool front, bool back);
     bool IsDataEraseNeeded(); // page settings differ from last time
     void DataEraseIfChanged();
-    long HandleBatchSepNo(long number); // 0 asks CheckBatchSepRequest
+    long WaitForPaper(long interval); // PanelStatus bits
 
     // driver/scan/scanner_state.cpp
     void AllReset(unsigned long set, unsigned long clear); // flags of m_ScannerState; sets first
@@ -200,6 +201,8 @@ public:
     long ImageCountToPageCount(long images, bool bothSides); // sheets, rounded up
     void CountPage(); // the two page counters, unless re-sampled
     void IncrementPageCounters();
+    void RefreshSide() { FrontBack.GetLong(0); } // reading it sets the side in work
+    void MarkSidesInProcess(bool bothSides, bool front);
     void PutPageProcessingTags(); // ends a side, queues its result tags
     void LogWindowGeometry(const char* title);
 
@@ -213,8 +216,7 @@ public:
     const char* MapPageSizeAlias(const std::string& name); // null: none
     virtual void SetPageSizeLimits(RationalLimits& width, RationalLimits& length); // fills both, writes no member
 
-    // driver/scan/scan_field.cpp
-    // Delivered image and scanned area
+    // driver/scan/scan_field.cpp: delivered image and scanned area
     ImageTerritoryInfo ImageTerritory(const PaperPixels& paper, long resolution = 0, bool asFed = false);
     ImageTerritoryInfo ImageTerritoryPLUS_Margin(const PaperPixels& paper, long marginMm, long resolution = 0,
         long resolution2 = 0, bool asFed = false); // clipped to the scanner
@@ -223,6 +225,8 @@ public:
     virtual long GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper,
         const WindowPixels& window, long resolution, bool asFed, long resolution2);
     long GetDeskewMargin() { return Deskew != 0 ? 10 : 0; } // millimetres around a page that will be set straight
+
+    // driver/scan/scan_area.cpp
     void RestoreScanArea(long window); // area back into the inch tags
     void ApplyDetectedArea(); // rescales it, then RestoreScanArea
     long GetImageRotation(bool useDetection); // degrees
@@ -253,6 +257,7 @@ public:
     void MeasureAheadonpagescanByScanReadData(); // the same, other log name
 
     // driver/batch_separation.cpp
+    long HandleBatchSepNo(long number); // 0 asks CheckBatchSepRequest
     bool CheckBatchSepRequest(long* panelBits = nullptr); // accepted now? bits in and out
     bool TwainExecBatchSep(bool duringRead); // -4522 after a flush
     void BatchSeparationByCaseColorMode(long mode); // a separator page; 100: data only
@@ -264,7 +269,8 @@ public:
     void WritePageData(DataMsgPtr& data, bool last, bool writeFront, bool writeBack, int splitMode = 0);
     std::pair<DataMsgPtr, DataMsgPtr> SplitReadData(DataMsgPtr source, long frontBytes, long backBytes, int mode);
     void SplitColorPlanes(SDKMsgDataC& data, long lines, long lineBytes); // RGB pixels to planes, in place
-    void PageProcessingDone(long code); // 60: blank page dropped; else 0
+    void PageProcessingDone(); // of a side; the next one is chosen
+    bool IsPageBuffered() const { return m_pPageFrontImageBuffer.bPageComplete || m_pPageBackImageBuffer.bPageComplete; }
     void ClearPageBuffers(bool front, bool back);
 
     // driver/forward_tags.cpp
@@ -307,9 +313,6 @@ public:
     void PrepareBlankSkip(long procCode); // feeds when blank skip is off
 
     // driver/scan/re_sampling.cpp
-    bool IsReSamplingOn(CFilterParams* requests); // judges once a page
-    bool NeedsImageAnalysis();
-    void CreateFilterParams(); // the same decision for the next page
     HEAVYIMAGEINFO GetHeavistImageMulti(); // all windows merged
     virtual HEAVYIMAGEINFO MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second);
     void DumpHeavyImageInfo(const HEAVYIMAGEINFO& info); // log
@@ -320,9 +323,6 @@ public:
 
     // driver/scan/size_detection.cpp
     void MirrorDetectedArea(); // a size found on one side
-
-    // driver/scan/page_notices.cpp
-    bool ReScanNotice(CFilterParams* requests, long code, bool prescan = false); // false: nothing to analyse
 
     // driver/scan_panel.cpp
     bool CreateScanPanel(long state); // true: a panel exists
@@ -408,6 +408,19 @@ private:
     void ReadModelLimits();
     void ResetScanState();
     void PutCarried(MsgPtr message); // into m_qScan, for the host: the filter thread hands it on behind the page
+    void RunStep(void (SDK_DRIVERC::*step)(long), long flags);
+    void AbandonLoadedPage();
+    void FinishBatch(long flags);
+    void ForgetFailedPage();
+    void ClearKeysPressed();
+    void JudgePage();
+    void PreparePage(long procCode);
+    void CorrectJpegSize(Bytes data);
+    int ReadTransfer(Bytes destination);
+    bool ReplayBlock(CPageImageBuffer& page);
+    bool ReadBlock();
+    void PutImageData(DataMsgPtr data, bool isLast);
+    void KeepBackPage();
     bool IsLastWindowOfSide();
     void ForgetSideResults();
     ListedDriver m_Listed;

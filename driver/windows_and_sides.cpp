@@ -79,6 +79,11 @@ void SDK_DRIVERC::CountPage() {
     AllReset(0, bStartSCSIReadDataSendDoneYes);
 }
 
+void SDK_DRIVERC::MarkSidesInProcess(bool bothSides, bool front) {
+    WriteDriverLogF("%s Page Processing Set", bothSides ? "Duplex" : front ? "Front" : "Back");
+    m_PageProcessingSides = {bothSides || front, bothSides || !front};
+}
+
 // ---- The end of a side ----
 
 void SDK_DRIVERC::PutCarried(MsgPtr message) {
@@ -98,7 +103,7 @@ void SDK_DRIVERC::ForgetSideResults() {
     if (TagAutoSize != 0 && TagAutoSizeOption != 0)
         MirrorDetectedArea();
     else
-        (m_bKor_Front ? m_MultiScanState.FrontArea : m_MultiScanState.BackArea) = {};
+        m_MultiScanState.AreaOf(m_bKor_Front) = {};
     if (RecognizeDirection != 0) {
         RecognizedAngle = 1;
         m_DirectionResult = {};
@@ -123,14 +128,5 @@ void SDK_DRIVERC::PutPageProcessingTags() {
                  bScan | bParameterSet | bReSamplingScan | bReSamplingParameterSet | bPreScanDoneYes);
     }
     if (!m_bScanAheadActive || m_PageProcessingSides.IsAny()) return;
-    if (m_bBothSides) {
-        WriteDriverLog("Duplex Page Processing Set");
-        m_PageProcessingSides.SetBoth();
-    } else if (m_bKor_Front) {
-        WriteDriverLog("Front Page Processing Set");
-        m_PageProcessingSides.SetFrontOnly();
-    } else {
-        WriteDriverLog("Back Page Processing Set");
-        m_PageProcessingSides.SetBackOnly();
-    }
+    MarkSidesInProcess(m_bBothSides, m_bKor_Front);
 }

@@ -7,7 +7,7 @@ struct BatchScanSize { Rational XPosition, YPosition, Width, Length, XResolution
 
 // The settings that decide whether a page kept from the last scan can still be used
 struct ImageParameterRecord {
-    long lSamplesPerPixel = 0, lBitsPerSample = 0, lMode = 0, lXResolution = 0;
+    long lMode = 0, lXResolution = 0;
     Rational Width, Length;
     long nScanSide = 0, lScanAhead = 0, lSpread = 0, lRotation = 0, lFrontWindows = 0, lBackWindows = 0;
     long lPreScan = 0, lDirection = 0, lBarcode = 0, lPatchCode = 0, lCompression = 0;

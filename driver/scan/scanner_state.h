@@ -1,5 +1,6 @@
 // How far the scanner has come with the sheet in work
 #pragma once
+#include <atomic>
 
 enum ScannerStateFlag : unsigned long {
     bScan = 0x1, // a SCAN is in progress
@@ -21,11 +22,17 @@ enum ScannerStateFlag : unsigned long {
     AllScannerFlags = 0xFFFF
 };
 
-class ScannerState {
+class ScannerState { // the host's thread asks it while the scan thread changes it
 public:
+    ScannerState() = default;
+    ScannerState(const ScannerState& other) : m_dwFlags(other.GetFlags()) {}
+    ScannerState& operator=(const ScannerState& other) { return m_dwFlags = other.GetFlags(), *this; }
     bool Is(ScannerStateFlag flag) const { return m_dwFlags & flag; }
-    void Change(unsigned long set, unsigned long clear) { m_dwFlags = (m_dwFlags | set) & ~clear; }
+    void Change(unsigned long set, unsigned long clear) {
+        m_dwFlags |= set;
+        m_dwFlags &= ~clear;
+    }
     unsigned long GetFlags() const { return m_dwFlags; }
 private:
-    unsigned long m_dwFlags = 0;
+    std::atomic<unsigned long> m_dwFlags = 0;
 };

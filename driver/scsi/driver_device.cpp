@@ -96,7 +96,7 @@ void DriverDevice::HandleSense() {
         ThrowError(EndOfImage);
     }
     if (OwnsScan()) {
-        if (meaning.losesPages) driver.DataErase(false, true, true);
+        if (meaning.losesPages) driver.DataErase(true, true);
         driver.m_bEndorserStringBuilt = false;
         driver.m_ReSamplingSides.Clear();
     } else if (meaning.losesPages) {

@@ -1,0 +1,108 @@
+// New jobs within a stack: who may ask for one, and how the host learns of it
+#include "KorClassLib/throw_error.h"
+#include "driver/driver_log.h"
+#include "driver/sdk_driver.h"
+#include <algorithm>
+
+namespace {
+constexpr int EndOfZone = -4522;
+constexpr int JobSepDetectedTag = 1448;
+// of DetectJobSep
+enum Mode : long { NoStopNoEject = 1, NoStopEject, StopNoEject, StopEject, NoStopEjectScan, StopEjectScan };
+
+DataMsgPtr Zeros(size_t bytes) {
+    auto data = std::make_unique<SDKMsgDataC>(bytes);
+    std::ranges::fill(data->GetData(), static_cast<unsigned char>(0));
+    return data;
+}
+} // namespace
+
+bool SDK_DRIVERC::CheckBatchSepRequest(long* panelBits) {
+    constexpr long EveryStart = 1; // of TagBatchPartition
+    const bool isOnlyPage = IsTwainHost() && m_lScanAheadPagesLeft == 1;
+    const bool isAllowed = !isOnlyPage && DetectJobSep != 0;
+    if (TagBatchPartition == EveryStart) {
+        m_ScannerSeparation.SetThisPage();
+        if (isAllowed) m_NewFile = 2;
+        return isAllowed;
+    }
+    long bits = panelBits ? *panelBits : 0;
+    if (m_pKorPanel) bits |= m_pKorPanel->GetState(0);
+    const bool isAsked = bits & PanelSeparation;
+    if (isAsked) {
+        if (m_pKorPanel) m_pKorPanel->SetBatchSep(0);
+        m_ScannerSeparation.SetThisPage();
+        if (isAllowed) {
+            m_NewFile = 1;
+            m_ScannerSeparation.SetNextPage();
+        }
+    }
+    CheckPanelStop(5);
+    if (panelBits) *panelBits = bits;
+    return isAsked && isAllowed;
+}
+
+long SDK_DRIVERC::HandleBatchSepNo(long number) {
+    if (number == 0) number = CheckBatchSepRequest();
+    if (number == 0) return 0;
+    m_bScanAheadActive = ScanAhead == 1;
+    WriteDriverLogF("HandleBatchSep No. %ld", long(DetectJobSep));
+    HandleBatchSep();
+    return number;
+}
+
+// The first data step of the page acts on it.
+void SDK_DRIVERC::HandleBatchSep() {
+    m_bBatchSepRequested = true;
+    if (!IsTwainHost()) {
+        m_bDeferredBatchSep = true;
+        return;
+    }
+    WriteDriverLog("Set m_bTwainExecBatchSep to true");
+    m_bTwainExecBatchSep = true;
+}
+
+// A TWAIN host has no sign for a separator: the page carries the news, and ends early when the sheet is to be dropped.
+bool SDK_DRIVERC::TwainExecBatchSep(bool duringRead) {
+    constexpr long MostBytes = 8192;
+    WriteDriverLog("TwainExecBatchSep");
+    const long mode = m_lDetectJobSepMode;
+    const bool keepsSheet = mode == NoStopNoEject || mode == StopNoEject;
+    if (mode < NoStopNoEject || mode > StopEjectScan || (keepsSheet && duringRead)) return false;
+    JobSepDetected = 1;
+    PutBuffer(m_qNextPage, std::make_unique<SDKMsgTagLongC>(JobSepDetectedTag, 1));
+    if (keepsSheet) return true;
+    long left = GetByteSync({.resolution = Rational(XResolution).IntegerPart()});
+    WriteDriverLogF("HandleBatchSep puts %ld bytes of SDKMsgDataC", left);
+    for (; left > 0; left -= MostBytes) PutBuffer(m_qScan, Zeros(std::min(left, MostBytes)));
+    ThrowError(EndOfZone);
+}
+
+// A page of one empty line stands for the separator. Mode 100 sends it without its description.
+void SDK_DRIVERC::BatchSeparationByCaseColorMode(long mode) {
+    constexpr long OnlyData = 100, Jpeg = 6, WholeBytes = 4;
+    constexpr long Rgb = 2, PixelByPixel = 1;
+    WriteDriverLog("BatchSeparationByCaseColorMode Start");
+    const long width = (m_MaxWidth * XResolution).IntegerPart(), lines = 1;
+    const bool isColour = IsImageKind(2);
+    const auto put = [this](int id, long value) { PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(id, value)); };
+    if (mode != OnlyData) {
+        put(2099, 0); // the filters leave it as it is
+        put(256, width);
+        put(257, lines);
+        put(286, XPosition);
+        put(287, YPosition);
+        PutBuffer(m_qScan, std::make_unique<SDKMsgTagRatC>(282, XResolution));
+        PutBuffer(m_qScan, std::make_unique<SDKMsgTagRatC>(283, YResolution));
+        put(258, BitsPerSample);
+        put(277, SamplesPerPixel);
+        if (isColour) {
+            put(262, Rgb);
+            put(284, PixelByPixel);
+        }
+    }
+    const long bytes = IsImageKind(0) ? (width + 7) / 8 : width;
+    const long lineBytes = (bytes + WholeBytes - 1) / WholeBytes * WholeBytes * SamplesPerPixel;
+    if (Compression != Jpeg) PutBuffer(m_qScan, Zeros(lineBytes * lines));
+    WriteDriverLog("BatchSeparationByCaseColorMode End");
+}

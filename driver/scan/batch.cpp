@@ -1,0 +1,170 @@
+// A batch of sheets from its start to its end, and what a cancel by the host does to it
+#include "driver/driver_log.h"
+#include "driver/scan/raised_flag.h"
+#include "driver/scsi/command_statistics.h"
+#include "driver/scsi/scsi_request.h"
+#include "driver/sdk_driver.h"
+#include "sdklib/tags/tag_scopes.h"
+
+namespace {
+constexpr int NoPage = -4401, Cancelled = -4526, DetectJobSepTag = 1447;
+
+// The next batch counts its commands anew.
+CCommandStatistics TakeStatistics() {
+    const CCritSecLock lock(GetCommandLock());
+    const CCommandStatistics counted = CCommandStatistics::Get();
+    CCommandStatistics::Get().Clear();
+    return counted;
+}
+} // namespace
+
+// ---- Start ----
+
+void SDK_DRIVERC::ScanBatchStart(long) {
+    WriteDriverLog("ScanBatchStart Start");
+    m_lLastScanError = 0;
+    m_lPageCompression = Compression;
+    DataEraseIfChanged();
+    m_bScanTypeLocked = false;
+    TakeStatistics();
+
+    if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
+    m_bUniformScanSetting = IsUniformScanSetting();
+    m_bTransferSizeCached = m_bForwardTagsCached = false;
+    m_lpBatchScanSize.clear();
+    m_lBatchStartTime = GetTickCount();
+    ExchangePanelValue(0);
+    if (m_lPreScanLatch == 0) m_lPreScanLatch = TagPreScan;
+
+    CheckElapsedTime(1);
+    CreateScanPanel(2);
+    if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
+    m_lDetectJobSepMode = DetectJobSep;
+    BuildBatchScanSize();
+    LogWindowGeometry("ScanBatch Start");
+    if (m_pKorPanel && ManualFeedEx != 0 && PanelMode != 0) ShowScanPanel(SW_SHOWNA, false);
+    try {
+        PageScan(1);
+    } catch (int code) {
+        m_lLastScanError = code;
+        if (code == Cancelled) m_bScanCancel = false;
+        throw;
+    }
+    WriteDriverLog("ScanBatchStart END");
+}
+
+void SDK_DRIVERC::BuildBatchScanSize() {
+    if (!m_lpBatchScanSize.empty()) return;
+    m_lBatchScanSizeRotation = TagRotationPage;
+    const auto add = [this](long window) {
+        const Selected selected(Window, window);
+        m_lpBatchScanSize.push_back(
+            {XPositionInch, YPositionInch, ImageWidthInch, ImageLengthInch, XResolution, YResolution});
+    };
+    for (long window = 1; window <= WindowCountFront; ++window) add(window);
+    for (long window = 1; window <= WindowCountBack; ++window) add(-window);
+}
+
+// After a stop the feeder counts as empty for a while, so that the host does not go on at once.
+void SDK_DRIVERC::CheckElapsedTime(long procCode) {
+    constexpr unsigned long Tenth = 100;
+    if (IsPageBuffered() || (procCode != 1 && procCode != 2) || ScanAhead == 1) return;
+    if (!m_bPanelStopPending.exchange(false)) return;
+    if ((GetTickCount() - m_lLastPageTime) / Tenth <= static_cast<unsigned long>(long(MaxTime))) ThrowError(NoPage);
+}
+
+// ---- End ----
+
+void SDK_DRIVERC::ResetPageState() {
+    m_bTransferSizeCached = m_bForwardTagsCached = false;
+    m_bForwardTerritoryDone = {};
+    if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
+    m_DetectedArea = {};
+}
+
+// The next batch must not ask for a page that an error has taken out of the scanner.
+void SDK_DRIVERC::ForgetFailedPage() {
+    m_bReSamplingNotErase = false;
+    m_PatchResult = {};
+    m_ReSamplingSides.Clear();
+    AllReset(0, AllScannerFlags);
+}
+
+void SDK_DRIVERC::ClearKeysPressed() {
+    GetReadPanel(); // the scanner keeps a key until it is read
+    m_bStartKeyPressed = m_bScanStopRequest = m_bStopKeyPending = m_bScanStop = false;
+}
+
+void SDK_DRIVERC::FinishBatch(long flags) {
+    LogWindowGeometry("ScanBatchFinish START");
+    m_bUniformScanSetting = false;
+    ResetPageState();
+    m_bPageFed = false;
+    if (m_bScanCancel || (m_lLastScanError != 0 && m_lLastScanError != NoPage)) ForgetFailedPage();
+
+    const bool keepsPage = m_bReSamplingNotErase;
+    if (m_bScanAheadActive) m_bScanStopRequest = m_bStopKeyPending = false;
+    m_lpBatchScanSize.clear();
+    if (keepsPage && !m_bScanAheadActive) {
+        WriteDriverLog("ScanBatchFinish End (m_bReSamplingNotErase is true)");
+        return;
+    }
+    if (!keepsPage) {
+        if (m_bScanAheadActive || !m_bBothSides || !IsFirstScanSide()) {
+            AllReset(0, AllScannerFlags);
+            m_ReSamplingSides.Clear();
+        }
+        m_DirectionResult = {};
+        m_MultiScanState.Reset();
+    }
+    // Whatever fails from here on, the host gets its settings back.
+    const auto tryTo = [](const char* name, auto step) {
+        try {
+            step();
+        } catch (int code) {
+            WriteDriverLogF("%s throw %d and ScanBatchFinish catch it", name, code);
+        }
+    };
+    if (m_pKorPanel) m_pKorPanel->SetBatchSep(0);
+    tryTo("InitializeScanner", [this] { InitializeScanner(); });
+    if (std::exchange(m_bStopBatchSent, false)) DataErase(true, true);
+    if (m_pKorPanel) {
+        m_pKorPanel->SetState(1, false);
+        SendSettingsToPanel(0, 4);
+    }
+    if (m_lLastScanError == NoPage) tryTo("GetReadPanel", [this] { ClearKeysPressed(); });
+    m_NoPageTimer.Stop();
+    m_ManualFeedPanelWait.ClearTimer();
+    SDKDriverBaseC::ScanBatchFinish(flags);
+    LogWindowGeometry("ScanBatchFinish END");
+    if (keepsPage) return;
+    DetectJobSep = m_lSavedDetectJobSep;
+    PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(DetectJobSepTag, m_lSavedDetectJobSep));
+}
+
+void SDK_DRIVERC::ScanBatchFinish(long flags) {
+    WriteDriverLog("ScanBatchFinish Start");
+    {
+        const RaisedFlag finishing(m_bScanBatchFinish);
+        const std::lock_guard lock(m_csScanStop);
+        FinishBatch(flags);
+    }
+    TakeStatistics().Report(GetActiveWindow()); // waits for the user, so no lock may be held
+    WriteDriverLog("ScanBatchFinish End");
+}
+
+// ---- Cancel ----
+
+void SDK_DRIVERC::ScanCancel(long flags) {
+    WriteDriverLog("ScanCancel Start");
+    SDKDriverBaseC::ScanCancel(flags);
+    ScanCancelCommon();
+    WriteDriverLog("ScanCancel End");
+    ThrowError(Cancelled);
+}
+
+void SDK_DRIVERC::SetScanCancel() {
+    WriteDriverLog("Set ScanCancel Start");
+    SDKDriverBaseC::SetScanCancel();
+    WriteDriverLog("Set ScanCancel End");
+}

@@ -1,0 +1,225 @@
+// What the steps of a scan do with the scanner: load a sheet, start its scan, read it, and start over
+#include "driver/FilterProcess/jpeg_markers.h"
+#include "driver/driver_log.h"
+#include "driver/sdk_driver.h"
+#include <algorithm>
+
+namespace {
+constexpr int NotReady = -4400, NoPage = -4401, Software = -4433, EndOfImage = -4700;
+constexpr long FlatbedSource = 1, ReadsBothSides = 0x2; // a bit of TagReadPage
+constexpr long JpegWindow = 0x80, ColourWindow = 5;
+} // namespace
+
+// ---- Starting over ----
+
+// A scanner that stays not ready is left alone: whatever asks it next learns why.
+void SDK_DRIVERC::InitializeScanner() {
+    constexpr int MostTries = 10;
+    constexpr DWORD BetweenTries = 100;
+    WriteDriverLog("SCSI InitializeScanner Start");
+    for (int tries = 0; tries < MostTries; ++tries) {
+        try {
+            WriteDriverLog("SCSI InitializeScanner Start While Loop");
+            if (const int code = TestUnitReady()) ThrowError(code);
+            ObjectPosition(0);
+            AllReset(0, AllScannerFlags);
+            WriteDriverLog("SCSI InitializeScanner Break While Loop");
+            break;
+        } catch (int code) {
+            if (code != NotReady) throw;
+            WriteDriverLog("SCSI InitializeScanner TestUnitReady Not Ready");
+            Sleep(BetweenTries);
+        }
+    }
+    WriteDriverLog("SCSI InitializeScanner End");
+}
+
+void SDK_DRIVERC::InitializeVariable() {
+    m_bBothSides = false;
+    m_bKor_Front = true;
+    m_lPanelBatchSep = 0;
+    m_bStopBatchSent = false;
+    m_bPanelStopPending = false;
+    m_lPreScanLatch = 0;
+    DataErase(true, true);
+    AllReset(0, AllScannerFlags);
+}
+
+// ---- Pages kept from the last scan ----
+
+void SDK_DRIVERC::DataErase(bool front, bool back) {
+    const auto erase = [](CPageImageBuffer& page) {
+        page.CLargeBuffer::Reset(); // its memory too
+        page.Reset();
+    };
+    if (front) {
+        WriteDriverLog("DataErase  -->>  Front Data Erase");
+        erase(m_pPageFrontImageBuffer);
+    }
+    if (back) {
+        WriteDriverLog("DataErase  -->>  Back Data Erase");
+        erase(m_pPageBackImageBuffer);
+    }
+}
+
+bool SDK_DRIVERC::IsDataEraseNeeded() {
+    constexpr long AutomaticSide = 32;
+    const ImageParameterRecord now{
+        .lMode = ModeEx,
+        .lXResolution = Rational(XResolution).IntegerPart(),
+        // As stored: with automatic size these settings read otherwise before a scan than in it.
+        .Width = ImageWidthInch.Stored(0),
+        .Length = ImageLengthInch.Stored(0),
+        .nScanSide = ScanSide,
+        .lScanAhead = ScanAhead,
+        .lSpread = TagSpreadSize,
+        .lRotation = TagRotationPage,
+        .lFrontWindows = WindowCountFront,
+        .lBackWindows = WindowCountBack,
+        .lPreScan = TagPreScan,
+        .lDirection = RecognizeDirection,
+        .lBarcode = BarAutoReadFront != 0 || BarAutoReadBack != 0,
+        .lPatchCode = PatchcodeEnable,
+        .lCompression = m_lPageCompression};
+    ImageParameterRecord last = std::exchange(m_LastImageParameter, now);
+    WriteDriverLogF("DataErase m_NowImageParameter.nScanSide = %ld", now.nScanSide);
+    WriteDriverLogF("DataErase m_LastImageParameter.nScanSide = %ld", last.nScanSide);
+    // These changes do no harm: a page that was scanned for any side, or before a prescan was switched off.
+    if (last.nScanSide == AutomaticSide) last.nScanSide = now.nScanSide;
+    if (now.lPreScan == 0 || last.lPreScan != 0) last.lPreScan = now.lPreScan;
+    return last != now;
+}
+
+void SDK_DRIVERC::DataEraseIfChanged() {
+    if (!IsDataEraseNeeded()) return;
+    const bool isSheetWaiting = m_bPageFed && !m_ScannerState.Is(bScan); // the new settings are for this sheet
+    DataErase(true, true);
+    m_MultiScanState.Reset();
+    m_ReSamplingSides.Clear();
+    m_PageProcessingSides.Clear();
+    m_PatchResult = {};
+    m_DetectedArea = {};
+    m_DirectionResult = {};
+    m_HardPaperSizeDetect.Clear();
+    if (!isSheetWaiting) InitializeScanner();
+}
+
+// ---- A sheet and its scan ----
+
+// The operator puts paper in, or stops. The panel shows what is awaited.
+long SDK_DRIVERC::WaitForPaper(long interval) {
+    constexpr long AtPanel = 2; // where batches are parted
+    const bool isOnlyPage = IsTwainHost() && m_lScanAheadPagesLeft == 1;
+    const bool mayBeginJob = !isOnlyPage && DetectJobSep != 0 && TagBatchPartition == AtPanel;
+    m_pKorPanel->SetPaperWait(mayBeginJob);
+    const long keys = WaitOnPanel(interval);
+    m_pKorPanel->SetPaperWait(0);
+    return keys;
+}
+
+void SDK_DRIVERC::FeedPage(bool waitOnPanel, bool firstLoad) {
+    enum { Load = 1, LoadAndPosition = 2 };
+    constexpr long PollInterval = 100;
+    try {
+        if (!m_ScannerState.Is(bScan) && IsAutoFeedMode() && !GetReadPaperCheck()) ThrowError(NoPage);
+        if (m_nScanSource != FlatbedSource) {
+            if (firstLoad) SendInitialSettings();
+            ObjectPosition(firstLoad ? LoadAndPosition : Load);
+            const bool hasSheet = !m_Device.IsNoDevice() || ManualFeedEx == 0 || GetAsyncKeyState(VK_CONTROL) < 0;
+            if (!hasSheet) ThrowError(NoPage);
+        }
+    } catch (int) {
+        if (!waitOnPanel || ManualFeedEx == 0 || !m_pKorPanel) throw;
+        if (WaitForPaper(PollInterval) & PanelStop) ThrowError(NoPage);
+    }
+    m_bPageFed = true;
+}
+
+void SDK_DRIVERC::ScanConditionSetup() {
+    WriteDriverLog("ScanConditionSetup start");
+    RefreshSide();
+    if (!m_ScannerState.Is(bScan)) {
+        ScanReadPanel();
+        if (TagSpreadSize == 0) m_bBothSides = TagReadPage & ReadsBothSides;
+        TestUnitReadyWait(); // a scanner that is still not ready refuses the next command
+        ModeSelect();
+    }
+    if (m_bBothSides || m_bKor_Front) SetWindow(false);
+    if (m_bBothSides || !m_bKor_Front) SetWindow(true);
+    DefineScanMode(ScanAhead != 0);
+    m_bScanAheadActive = ScanAhead != 0;
+    AllReset(bParameterSet, 0);
+    WriteDriverLog("ScanConditionSetup finish");
+}
+
+void SDK_DRIVERC::PageProcessingSet(bool bothSides, bool front) {
+    ScanCommand(bothSides, front);
+    MarkSidesInProcess(bothSides, front);
+    AllReset(bScan, 0);
+}
+
+// ---- Reading ----
+
+// The header of a JPEG page was written before the scanner knew how many lines there would be.
+void SDK_DRIVERC::CorrectJpegSize(Bytes data) {
+    const ImageTerritoryInfo territory = ImageTerritoryPLUS_Margin(GetPaperSizePixels(), GetDeskewMargin());
+    JpegSof0Size(data, territory.ImageWidthPLUS, territory.ImageLengthPLUS);
+    AllReset(bStartSCSIReadDataSendDoneYes, 0);
+}
+
+// Without a scanner the image ends after the bytes of a page.
+int SDK_DRIVERC::ReadTransfer(Bytes destination) {
+    const int code = ReadImageData(destination);
+    if (code != 0 || !m_Device.IsNoDevice()) return code;
+    const long left = m_lSimulatedPageBytes - m_lSimulatedBytesSent;
+    m_lSimulatedBytesSent += long(destination.size());
+    if (long(destination.size()) <= left) return 0;
+    m_dwShortTransferResidue = destination.size() - std::max(left, 0l);
+    return EndOfImage;
+}
+
+int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, long wanted, long lineBytes) {
+    const size_t most = m_MaxTransferBytes / m_lReadLineUnit * m_lReadLineUnit;
+    data.SetSize(wanted);
+    const Bytes buffer = data.GetData();
+    size_t received = 0;
+    int code = 0;
+    while (code == 0 && received < buffer.size()) {
+        const size_t left = buffer.size() - received;
+        const size_t count = left < size_t(m_MaxTransferBytes) ? left : most;
+        code = ReadTransfer(buffer.subspan(received, count));
+        if (code == 0) received += count;
+        // What the scanner reports missing is no more than was asked for.
+        if (code == EndOfImage) received += count - std::min<size_t>(m_dwShortTransferResidue, count);
+    }
+    data.SetSize(received);
+    if (code != 0 && code != EndOfImage) return code;
+
+    const bool isJpeg = m_nWindowCompressionType == JpegWindow;
+    if (isJpeg && m_nWindowBitsPerPixel != 1 && !m_ScannerState.Is(bStartSCSIReadDataSendDoneYes))
+        CorrectJpegSize(data.GetData());
+    if (code == EndOfImage) {
+        AllReset(0, bReSamplingParameterSet | bReSamplingScan);
+        CountPage();
+    }
+    const bool isLineKnown = TagAutoSize == 0 || m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice;
+    if (m_nWindowImageComposition == ColourWindow && !isJpeg && isLineKnown)
+        SplitColorPlanes(data, long(received) / lineBytes, lineBytes);
+    return code;
+}
+
+// Whole lines, an even number of them, in the units that a transfer must have
+TranStatus SDK_DRIVERC::ReadTransferByteCalc(long budget, const ImageForm& form) {
+    const long samples = form.samples > 0 ? form.samples : long(SamplesPerPixel);
+    const unsigned long lineBytes = GetByteSync(form) * samples * (m_bBothSides ? 2 : 1);
+    unsigned long lines = budget / lineBytes & ~1ul;
+    while (lines * lineBytes % m_lReadLineUnit != 0) --lines;
+    if (lines == 0) ThrowError(Software);
+    return {lines, lineBytes, lines * lineBytes};
+}
+
+long SDK_DRIVERC::GetByteSync(const ImageForm&) {
+    const long bytes = (long(Inquiry().WindowWidth) + 3) & ~3l;
+    if (bytes <= 0) ThrowError(Software);
+    return bytes;
+}

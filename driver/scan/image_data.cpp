@@ -1,0 +1,100 @@
+// Messages with image data: their size, their sides, their colour planes
+#include "driver/sdk_driver.h"
+#include <algorithm>
+
+namespace {
+constexpr int Software = -4433, Other = -4523;
+constexpr size_t ReadSize = 0x100000, BlockSize = 0x10000;
+constexpr long JpegWindow = 0x80;
+// What GetDuplexType tells of the two sides in one stream
+enum DuplexType { EachLine = 1, EachByte = 2, EachSideAStream = 4 };
+enum SplitMode { FrontOnly = 1, BackOnly, FrontAndBack, BackAndFront };
+
+size_t RoundUp(size_t value, size_t step) { return (value + step - 1) / step * step; }
+} // namespace
+
+DataMsgPtr SDK_DRIVERC::AllocateReadBuffer() { return std::make_unique<SDKMsgDataC>(ReadSize); }
+
+DataMsgPtr SDK_DRIVERC::AllocateBlockBuffer(CPageImageBuffer& page) {
+    auto data = std::make_unique<SDKMsgDataC>(BlockSize);
+    const size_t left = page.GetSize() - page.GetPointer();
+    if (m_nWindowCompressionType == JpegWindow) {
+        page.bEndReached = left <= BlockSize;
+        data->SetSize(std::min(left, BlockSize));
+        page.Read(data->GetData().data(), data->GetSize());
+        return data;
+    }
+    const size_t lineBytes = page.lLineBytes;
+    const size_t paddedLine = RoundUp(lineBytes, std::max(m_lByteSync, 1l));
+    const size_t group = paddedLine * SamplesPerPixel; // the planes of a line stay together
+    if (m_nWindowCompressionType != 0 || group == 0 || group > BlockSize) ThrowError(Software);
+    const size_t lines = std::min(BlockSize / group * group / paddedLine, left / lineBytes);
+    page.bEndReached = left - lines * lineBytes < lineBytes;
+    data->SetSize(lines * paddedLine);
+    const Bytes bytes = data->GetData();
+    std::ranges::fill(bytes, static_cast<unsigned char>(0));
+    for (size_t line = 0; line < lines; ++line) page.Read(&bytes[line * paddedLine], lineBytes);
+    return data;
+}
+
+// ---- Both sides in one stream ----
+
+static DataMsgPtr TakeSide(ConstBytes stream, size_t start, size_t step, size_t lineBytes, size_t sideBytes) {
+    auto side = std::make_unique<SDKMsgDataC>(stream.size() / lineBytes * sideBytes);
+    unsigned char* to = side->GetData().data();
+    for (; stream.size() >= lineBytes; stream = stream.subspan(lineBytes))
+        for (size_t i = 0; i < sideBytes; ++i) *to++ = stream[start + i * step];
+    return side;
+}
+
+std::pair<DataMsgPtr, DataMsgPtr> SDK_DRIVERC::SplitReadData(DataMsgPtr source, long frontBytes, long backBytes, int mode) {
+    if (mode == FrontOnly) return {std::move(source), nullptr};
+    const int type = GetDuplexType();
+    if (!source || mode < FrontOnly || mode > BackAndFront || (type != EachLine && type != EachByte)) ThrowError(Software);
+    const auto take = [&](bool first) {
+        const size_t start = first ? 0 : type == EachLine ? frontBytes : 1;
+        return TakeSide(source->GetData(), start, type == EachLine ? 1 : 2, frontBytes + backBytes, first ? frontBytes : backBytes);
+    };
+    if (mode == BackOnly) return {nullptr, take(false)};
+    return {take(mode == FrontAndBack), take(mode == BackAndFront)};
+}
+
+void SDK_DRIVERC::WritePageData(DataMsgPtr& data, bool last, bool writeFront, bool writeBack, int splitMode) {
+    if (GetDuplexType() == EachSideAStream) return;
+    constexpr long SidesBits = 0x3, BlankSkip = 0x4;
+    const long sides = TagReadPage;
+    if (splitMode == 0 && (sides & ~(SidesBits | BlankSkip))) ThrowError(Other);
+    const int mode = splitMode == 0 ? FrontOnly + int(sides & SidesBits) : splitMode <= BackAndFront ? splitMode : FrontAndBack;
+    const long lineBytes = GetByteSync();
+    auto [first, second] = SplitReadData(std::move(data), lineBytes, lineBytes, mode);
+    const auto keep = [&](CPageImageBuffer& page, const SDKMsgDataC& part) {
+        page.Write(part.GetData().data(), part.GetSize(), last);
+        page.lLineBytes = lineBytes;
+    };
+    if (first && second && writeFront) keep(m_pPageFrontImageBuffer, *first);
+    if (first && second && writeBack) keep(m_pPageBackImageBuffer, *second);
+    data = first ? std::move(first) : std::move(second);
+}
+
+void SDK_DRIVERC::SplitColorPlanes(SDKMsgDataC& data, long lines, long lineBytes) {
+    constexpr int Planes = 3;
+    const long pixels = lineBytes / Planes;
+    std::vector<unsigned char> line(pixels * Planes);
+    unsigned char* at = data.GetData().data();
+    for (; lines > 0; --lines, at += lineBytes) {
+        for (long i = 0; i < pixels; ++i)
+            for (int plane = 0; plane < Planes; ++plane) line[plane * pixels + i] = at[Planes * i + plane];
+        std::ranges::copy(line, at);
+    }
+}
+
+// The filtered page takes the place of what the scanner delivered.
+void SDK_DRIVERC::WriteImageData(CPageImageBuffer& page) {
+    if (!page.bImageFilterDone) return;
+    if (!page.pPage) ThrowError(Software);
+    page.Clear();
+    page.Write(page.pPage->GetBuffer(), page.pPage->GetSize(), true);
+    page.lLineBytes = page.pPage->Sync();
+    page.bImageFilterDone = false;
+    page.pPage.reset();
+}

@@ -1,0 +1,115 @@
+// The data of a page on their way to the host: read from the scanner, or from the buffer where the page is kept
+#include "driver/driver_log.h"
+#include "driver/sdk_driver.h"
+#include <cstdlib>
+
+namespace {
+constexpr int EndOfZone = -4522, EndOfImage = -4700;
+constexpr long JpegWindow = 0x80, OnlyBack = 1, EachSideAStream = 4;
+} // namespace
+
+void SDK_DRIVERC::ScanReadDataFirst(MsgPtr&, long) {
+    m_ManualFeedPanelWait.ClearTimer();
+    if (!m_bUniformScanSetting) m_bTransferSizeCached = false;
+    PatchCodeBatchPartitionProc();
+}
+
+void SDK_DRIVERC::ScanReadData(MsgPtr&, long flags) {
+    try {
+        RunStep(&SDK_DRIVERC::ScanReadDataProc, flags);
+    } catch (int code) {
+        if (code == EndOfZone && IsTwainHost() && !std::exchange(m_bTwainPageEndDone, true)) {
+            HelperSaveBuffer();
+            if (std::exchange(m_bTwainExecBatchSep, false)) TwainExecBatchSep(false);
+        }
+        throw;
+    }
+}
+
+void SDK_DRIVERC::ScanReadDataProc(long flags) {
+    WriteDriverLog("ScanReadData START");
+    m_lStepArgument = flags;
+    if (IsTwainHost() && m_bTwainExecBatchSep && !m_bTwainPageEndDone) {
+        try {
+            TwainExecBatchSep(true);
+        } catch (int) {
+            HelperSaveBuffer();
+            m_bTwainPageEndDone = true;
+            m_bTwainExecBatchSep = false;
+            throw;
+        }
+    }
+    MeasureAheadonpagescanByScanReadData();
+    const bool isComplete = IsPageBuffered() ? ReplayBlock(GetPageImageBuffer()) : ReadBlock();
+    if (isComplete) {
+        ++m_lPagesScanned;
+        PageProcessingDone();
+        WriteDriverLog("ScanReadData PIX_ERR_ENDZONE");
+        ThrowError(EndOfZone);
+    }
+    WriteDriverLog("ScanReadData END");
+}
+
+void SDK_DRIVERC::PutImageData(DataMsgPtr data, bool isLast) {
+    WriteBinaryImage(data->GetData(), isLast, m_nWindowCompressionType == JpegWindow);
+    PutBuffer(m_qScan, std::move(data));
+}
+
+// Both send one message and answer whether the page ends with it.
+bool SDK_DRIVERC::ReplayBlock(CPageImageBuffer& page) {
+    WriteImageData(page);
+    DataMsgPtr data = AllocateBlockBuffer(page);
+    const bool isComplete = page.bEndReached;
+    PutImageData(std::move(data), isComplete);
+    if (isComplete) {
+        const bool isFront = &page == &m_pPageFrontImageBuffer;
+        DataErase(isFront, !isFront || TagSpreadSize != 0);
+    }
+    return isComplete;
+}
+
+bool SDK_DRIVERC::ReadBlock() {
+    DataMsgPtr data = AllocateReadBuffer();
+    if (!std::exchange(m_bTransferSizeCached, true)) m_TranStatus = ReadTransferByteCalc(long(data->GetCapacity()));
+    const int code = ReadRound(*data, long(m_TranStatus.dwTranByteCount), long(m_TranStatus.dwLineBytes));
+    if (code != 0 && code != EndOfImage) ThrowError(code);
+    const bool isComplete = code == EndOfImage;
+    if (isComplete && m_nWindowCompressionType == 0)
+        data->SetSize(data->GetSize() / m_TranStatus.dwLineBytes * m_TranStatus.dwLineBytes);
+    if (m_bBothSides) WritePageData(data, isComplete, false, true);
+    PutImageData(std::move(data), isComplete);
+    if (isComplete && m_bBothSides && GetDuplexType() != EachSideAStream) KeepBackPage();
+    return isComplete;
+}
+
+// The back came with the front, line by line. It is the next page.
+void SDK_DRIVERC::KeepBackPage() {
+    if (TagReadPage == OnlyBack) return ClearPageBuffers(true, true);
+    ClearPageBuffers(true, false);
+    m_pPageBackImageBuffer.SetPointer(0);
+    m_pPageBackImageBuffer.bPageComplete = true;
+    m_pPageBackImageBuffer.lLineBytes = GetByteSync();
+}
+
+// ---- Which side comes next ----
+
+void SDK_DRIVERC::PageProcessingDone() {
+    const bool isReversed = ReverseScanType != 0;
+    const long window = std::labs(m_nWindow);
+    FrontBackFlags& sides = m_PageProcessingSides;
+    const bool isSecond = m_bDuplexScanType && !IsFirstScanSide();
+    if (!m_bReSamplingNotErase && window == (isSecond ? WindowCountBack : WindowCountFront)) {
+        const bool isFront = isSecond == isReversed;
+        // A scan of one side has only that one to end.
+        const bool endsFront = isFront ? sides.front : !sides.back;
+        WriteDriverLogF("%s Page Processing Done", isFront ? "Front" : "Back");
+        (endsFront ? sides.front : sides.back) = false;
+    }
+    if (m_nWindow < 0 ? window == WindowCountBack : window == WindowCountFront)
+        m_bNextPageFront = sides.IsNone() ? !isReversed : m_nWindow < 0 ? !sides.back : sides.front;
+}
+
+void SDK_DRIVERC::ClearPageBuffers(bool front, bool back) {
+    if (front) m_pPageFrontImageBuffer.Reset();
+    if (back) m_pPageBackImageBuffer.Reset();
+}

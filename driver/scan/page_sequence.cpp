@@ -1,0 +1,128 @@
+// The way of a sheet from the feeder to its scan, and what follows when there is none
+#include "driver/driver_log.h"
+#include "driver/sdk_driver.h"
+
+namespace {
+constexpr int NoPage = -4401, WrongState = -4438, Cancelled = -4526, CancelledAtPanel = -4701;
+constexpr long BlankSkip = 0x4; // a bit of TagReadPage
+enum ProcCode : long { FirstPage = 1, PaperQuestion = 2, Continuation = 3 };
+
+void LogState(const ScannerState& state) {
+    if (!IsDriverLogOn()) return;
+    const auto is = [&](ScannerStateFlag flag) { return int(state.Is(flag)); };
+    WriteDriverLog("ScannerState are");
+    WriteDriverLogF("  bScan=%d  bAhead=%d  bPepaerCheck=%d  bFrontBack=%d  bDataReceptionInAhead=%d", is(bScan),
+                    is(bAhead), is(bPepaerCheck), is(bFrontBack), is(bDataReceptionInAhead));
+    WriteDriverLogF("  bStartParameterSet=%d  bParameterSet=%d  bBatchSepChack=%d  bBatchSepExec=%d",
+                    is(bStartParameterSet), is(bParameterSet), is(bBatchSepChack), is(bBatchSepExec));
+    WriteDriverLogF("  bReSamplingScan=%d  bReSamplingParameterSet=%d  bPreScanDoneYes=%d  bMultiScanProcDoneYes=%d",
+                    is(bReSamplingScan), is(bReSamplingParameterSet), is(bPreScanDoneYes), is(bMultiScanProcDoneYes));
+    WriteDriverLogF("  bBlankSkipProcDoneYes=%d  bStartSCSIReadDataSendDoneYes=%d", is(bBlankSkipProcDoneYes),
+                    is(bStartSCSIReadDataSendDoneYes));
+}
+} // namespace
+
+void SDK_DRIVERC::PageScan(long procCode) {
+    constexpr long ForNextSheet = 256;
+    WriteDriverLogF("PageScanCommon Start    ->   Proc Code = %ld", procCode);
+    LogState(m_ScannerState);
+    if (m_ScannerSeparation.Get() == CScannerSeparation::None && !m_ScannerState.Is(bScan) &&
+        (GetScannerStatus(ForNextSheet) & PanelSeparation))
+        m_ScannerSeparation.SetThisPage();
+
+    std::optional<AfterError> error; // that the last try ended with
+    do {
+        try {
+            RefreshSide();
+            m_lPageCompression = Compression;
+            const long window = Window;
+            if (!m_bPageFed && (window == 0 || window == 1) && !error) FeedPage();
+            const bool isJudged = m_ReSamplingSides.IsFront() && !m_ReSamplingSides.IsBack();
+            if (procCode != Continuation || error || !isJudged) JudgePage();
+            if (error == AfterError::JudgeAgain) return;
+            m_nSimulatedNoPages = 0;
+            PreparePage(procCode);
+            error.reset();
+            WriteDriverLog("PageScanCommon End");
+        } catch (int code) {
+            error = ScanErrProc(code);
+        }
+    } while (error && error != AfterError::Finish);
+}
+
+// One scan gives the host all that it asked for: no page is scanned again from the scanner's memory.
+void SDK_DRIVERC::JudgePage() {
+    InitializePage(m_bBothSides, m_bKor_Front);
+    m_ReSamplingSides.SetFrontOnly();
+}
+
+void SDK_DRIVERC::PreparePage(long procCode) {
+    RefreshSide();
+    if (m_pKorPanel) {
+        m_pKorPanel->SetState(2, false);
+        SendSettingsToPanel(0, 4);
+    }
+    if (!IsPageBuffered() && procCode != Continuation && ScanAhead != 1) {
+        // The sheet that was in work when the stop key was pressed is still scanned, the next one is not.
+        if (m_bScanStopRequest) ThrowError(NoPage);
+        if (m_bStopKeyPending.exchange(false)) m_bScanStopRequest = true;
+    }
+    if (procCode != PaperQuestion) RestoreScanArea(Window);
+    PreScanFunction(procCode);
+    PrepareBlankSkip(procCode);
+}
+
+// The code that the host must see is thrown. Where the operator feeds the sheets, an empty feeder is no error: the scan
+// waits for the next sheet or for the stop key.
+SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
+    constexpr long PollInterval = 500;
+    bool stops = m_bScanStopRequest.exchange(false);
+    AllReset(0, AllScannerFlags);
+    // A batch of limited length is used up.
+    if (error == WrongState && (TagReadPage & BlankSkip) && m_wMaxDocuments != 0) ThrowError(NoPage);
+    if (error == CancelledAtPanel) error = Cancelled;
+    if (error != NoPage || ManualFeedEx == 0) ThrowError(error);
+    if (ScanAhead == 1 && m_bScanStop.exchange(false)) ThrowError(NoPage);
+    m_bPaperSeen = false;
+    if (!m_pKorPanel) ThrowError(NoPage);
+
+    CheckPanelStop(Continuation);
+    AfterError next = AfterError::Finish;
+    if (!stops) {
+        if (m_NoPageTimer.IsRunning()) {
+            WriteDriverLog("m_NoPageTimer.THROW(PIX_ERR_NOPAGE)");
+            m_bStartKeyPressed = false;
+            ThrowError(NoPage);
+        }
+        ObjectPosition(0);
+        const long keys = WaitForPaper(PollInterval);
+        m_MultiScanState.Reset();
+        ResetPageState();
+        m_bStartKeyPressed = m_bScanStopRequest = false;
+        if (keys & PanelStart) next = AfterError::Repeat;
+        stops = keys & PanelStop;
+    }
+    if (stops) {
+        if (!m_NoPageTimer.IsArmed()) {
+            WriteDriverLog("m_NoPageTimer.SetTime()");
+            m_NoPageTimer.SetTime();
+        }
+        ThrowError(NoPage);
+    }
+    if (m_Device.IsNoDevice()) ++m_nSimulatedNoPages;
+    RefreshSide();
+    WriteDriverLogF("###########   ScanErrProc     TagBatchPartition  -->>  %ld   :   DetectJobSep  -->>  %ld",
+                    long(TagBatchPartition), long(DetectJobSep));
+    return m_NewFile != 0 ? AfterError::JudgeAgain : next;
+}
+
+void SDK_DRIVERC::SetScanAhead() {
+    const bool isStarted = m_ScannerState.Is(bScan);
+    if (IsPageBuffered()) return;
+    if (!m_Device.IsNoDevice() || m_nSimulatedNoPages == 0) FeedPage();
+    const bool isAhead = ScanAhead == 1;
+    if (isAhead ? isStarted : !IsFirstScanSide()) return;
+    if (!m_ScannerState.Is(bParameterSet)) ScanConditionSetup();
+    WriteDriverLog(isAhead ? "Scan Ahead ON" : "Scan Ahead OFF");
+    PageProcessingSet(m_bBothSides, m_bKor_Front);
+}

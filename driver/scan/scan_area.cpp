@@ -1,0 +1,161 @@
+// The area that is scanned, as the settings tell it to host and scanner; its orientation, and the limits of the scanner
+#include "driver/addon_info.h"
+#include "driver/driver_log.h"
+#include "driver/scan/rotation.h"
+#include "driver/sdk_driver.h"
+#include <cstdlib>
+
+namespace {
+// Two codes of an orientation: one counts with the clock, one against it.
+long Mirrored(long code) { return code == 2 ? 4 : code == 4 ? 2 : code; }
+
+long Scaled(long value, long resolution, long before) { return long(1LL * value * resolution / std::max(before, 1l)); }
+} // namespace
+
+// ---- The area that the settings show during a scan ----
+
+// The area that was found on the sheet
+static BatchScanSize AreaOnSheet(SDK_DRIVERC& driver) {
+    const ScanAreaRecord& area = driver.m_MultiScanState.AreaOf(driver.m_bKor_Front);
+    const Rational x = area.lXResolution, y = area.lYResolution;
+    BatchScanSize found{{area.lX, area.lXResolution}, {area.lY, area.lYResolution}, {area.lWidth, area.lXResolution},
+                        {area.lLength, area.lYResolution}};
+    if (driver.Deskew != 0 && driver.TagAutoSizeMedthod == 2) {
+        const auto trim = [](Rational& position, Rational& size, const Rational* margins, const Rational& r) {
+            const long before = (margins[0] * r).IntegerPart(), behind = (margins[2] * r).IntegerPart();
+            position = Rational((position * r).IntegerPart() + before) / r;
+            size = Rational((size * r).IntegerPart() - before - behind) / r;
+        };
+        trim(found.XPosition, found.Width, driver.m_SizeDetectMargins, x);
+        trim(found.YPosition, found.Length, driver.m_SizeDetectMargins + 1, y);
+    }
+    const DirectionResult& direction = driver.m_DirectionResult;
+    const bool isSideways = driver.RecognizeDirection != 0 ? direction.bDetected && direction.lAngle % 180 != 0
+                                                           : driver.DataOrientation % 2 == 0;
+    if (isSideways) std::swap(found.Width, found.Length);
+    return found;
+}
+
+void SDK_DRIVERC::RestoreScanArea(long window) {
+    long index = window < 0 ? WindowCountFront - window : window;
+    if (index > 0) --index;
+    if (index >= long(m_lpBatchScanSize.size())) ThrowError(-4433);
+    BatchScanSize& size = m_lpBatchScanSize[index];
+    if (TagRotationPage != m_lBatchScanSizeRotation) {
+        m_lBatchScanSizeRotation = TagRotationPage;
+        const PaperSizeInfo paper = GetPaperSize();
+        size = {0, 0, paper.OutWidth, paper.OutLength, XResolution, YResolution};
+    }
+    BatchScanSize area = size;
+    if (TagAutoSize != 0 && m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice) {
+        area = AreaOnSheet(*this);
+    } else if (TagAutoSize != 0) {
+        const InquiryInfo scanner = Inquiry();
+        if (scanner.Basic_X_Resolution == 0 || scanner.Basic_Y_Resolution == 0) ThrowError(-4433);
+        area = {0, 0, {long(scanner.WindowWidth), scanner.Basic_X_Resolution},
+                {long(scanner.WindowLength), scanner.Basic_Y_Resolution}};
+    }
+    if (!m_ScannerState.Is(bPreScanDoneYes)) {
+        m_ScanAreaInches[0] = area.XPosition;
+        m_ScanAreaInches[1] = area.YPosition;
+        m_ScanAreaInches[2] = area.Width;
+        m_ScanAreaInches[3] = area.Length;
+        XPositionInch = area.XPosition;
+        YPositionInch = area.YPosition;
+        ImageWidthInch = area.Width;
+        ImageLengthInch = area.Length;
+    }
+    if (!IsDriverLogOn()) return;
+    const Rational x = XResolution, y = YResolution;
+    const auto pixels = [&](int i, const Rational& r) { return (m_ScanAreaInches[i] * r).IntegerPart(); };
+    WriteDriverLogF("RestoreScanArea sets m_XPositionInch=%ld, m_YPositionInch=%ld, m_ImageWidthInch=%ld, "
+                    "m_ImageLengthInch=%ld", pixels(0, x), pixels(1, y), pixels(2, x), pixels(3, y));
+}
+
+void SDK_DRIVERC::ApplyDetectedArea() {
+    ScanAreaRecord& area = m_MultiScanState.AreaOf(m_bKor_Front);
+    if (!area.bSizeNotice) return;
+    const long x = Rational(XResolution).IntegerPart(), y = Rational(YResolution).IntegerPart();
+    area.lWidth = Scaled(area.lWidth, x, area.lXResolution);
+    area.lLength = Scaled(area.lLength, y, area.lYResolution);
+    area.lX = Scaled(area.lX, x, area.lXResolution);
+    area.lY = Scaled(area.lY, y, area.lYResolution);
+    area.lXResolution = x;
+    area.lYResolution = y;
+    RestoreScanArea(Window);
+}
+
+// ---- Orientation ----
+
+// The direction of the text counts before the setting, once it is known.
+long SDK_DRIVERC::GetImageRotation(bool useDetection) {
+    if (!useDetection) return 0;
+    const bool recognizes = RecognizeDirection != 0;
+    if (recognizes && m_DirectionResult.bDetected) return (360 - m_DirectionResult.lAngle) % 360;
+    if (m_bMultiScanRunning || (recognizes && !m_DirectionResult.bRequested)) return 0;
+    return OrientationToDegrees(KorScanOrientation);
+}
+long SDK_DRIVERC::GetScanOrientation() {
+    const long code = DataOrientation;
+    return code >= 1 && code <= 4 ? Mirrored(code) : 1;
+}
+void SDK_DRIVERC::SetScanOrientation(long code) { DataOrientation = code >= 1 && code <= 4 ? Mirrored(code) : 1; }
+long SDK_DRIVERC::MapBackSideOrientation(long code) {
+    return !m_bKor_Front && DuplexOrientation == 1 ? Mirrored(code) : code;
+}
+
+// ---- The limits of the scanner ----
+
+long SDK_DRIVERC::GetInquiryWidthPixels(long) { return long(Inquiry().WindowWidth); }
+
+static long AtResolution(unsigned long pixels, long resolution, RationalTag& tag, long basic) {
+    if (basic == 0) ThrowError(-4433); // nobody has asked the scanner yet
+    if (resolution == 0) resolution = Rational(tag).IntegerPart();
+    return Scaled(long(pixels), resolution, basic);
+}
+long SDK_DRIVERC::GetMaxWidthPixels(long resolution) {
+    const InquiryInfo scanner = Inquiry(true);
+    return AtResolution(scanner.WindowWidth, resolution, XResolution, scanner.Basic_X_Resolution);
+}
+long SDK_DRIVERC::GetMaxLengthPixels(long resolution) {
+    const InquiryInfo scanner = Inquiry(true);
+    return AtResolution(scanner.WindowLength, resolution, YResolution, scanner.Basic_Y_Resolution);
+}
+
+Rational SDK_DRIVERC::GetMaxWidthInches() {
+    if (!m_bDriverStarted || !m_bDeviceInitialized) return m_MaxWidth;
+    const InquiryInfo scanner = Inquiry(true);
+    if (scanner.Basic_X_Resolution == 0) ThrowError(-4433);
+    return {long(scanner.WindowWidth), scanner.Basic_X_Resolution};
+}
+Rational SDK_DRIVERC::GetMaxLengthInches() {
+    if (!m_bDriverStarted || !m_bDeviceInitialized) return m_MaxLength;
+    const InquiryInfo scanner = Inquiry(true);
+    if (scanner.Basic_Y_Resolution == 0) ThrowError(-4433);
+    return {long(scanner.WindowLength), scanner.Basic_Y_Resolution};
+}
+
+long SDK_DRIVERC::GetCenteredOffset(long width, long offset, long resolution) {
+    constexpr long Percent = 100;
+    const InquiryInfo scanner = Inquiry();
+    const long scale = scanner.Basic_X_Resolution * Percent / std::max(resolution, 1l);
+    if (scale == 0) ThrowError(-4433);
+    return offset + (long(scanner.WindowWidth) * Percent / scale - width) / 2;
+}
+
+bool SDK_DRIVERC::IsAutoFeedMode() { return ManualFeedEx == 3; }
+
+// ---- What the imprinter's text needs to know of the page ----
+
+void SDK_DRIVERC::GetScanInfo(ADDONINFO& info) {
+    info.lPaperOffsetX = EndorserXOffset;
+    info.lPaperOffsetY = EndorserYOffset;
+    info.lEndorserAddonType = EndorserAddonType;
+    info.lDocumentOrientation = m_nSideRotation.of(m_bKor_Front) / 90 + 1;
+    info.lEndorserOrientation = EndorserOrientation;
+    info.lEndorserCharacterOrder = EndorserCharacterOrder;
+    info.bEndorserSmallFont = EndorserSmallFont != 0;
+    const ImageTerritoryInfo territory = ImageTerritoryPLUS_Margin(GetPaperSizePixels(), GetDeskewMargin());
+    info.lScannerOffsetX = territory.TrueImageXPositionPLUS;
+    info.lScannerOffsetY = territory.TrueImageYPositionPLUS;
+}

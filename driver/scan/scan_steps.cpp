@@ -1,0 +1,290 @@
+// The steps that the page loop calls for each page, and the host's question for paper
+#include "driver/driver_log.h"
+#include "driver/scan/raised_flag.h"
+#include "driver/sdk_driver.h"
+#include "sdklib/tags/tag_scopes.h"
+#include <exception>
+
+namespace {
+constexpr int NoPage = -4401, Jam = -4426, Cancelled = -4526;
+constexpr int ProcessThisPage = 2099;
+
+class ThreadLogName {
+public:
+    explicit ThreadLogName(const char* name) { SetThreadLogName(name); }
+    ThreadLogName(const ThreadLogName&) = delete;
+    ~ThreadLogName() { ClearThreadLogName(); }
+};
+
+// Without a scanner, keys stand for what can happen to its paper.
+bool IsHeld(int key) { return GetAsyncKeyState(key) < 0; }
+
+bool IsEjectedSeparator(const PatchResult& patch) { return patch.bDetected && patch.bBatchSep && patch.lSepKind == 2; }
+} // namespace
+
+// ---- The scan thread ----
+
+void SDK_DRIVERC::ScanPages(long pages, long flags) {
+    const ThreadLogName name("SCAN    ");
+    WriteDriverLog("ScanPages Start");
+    TestUnitReady(); // takes the news of a reset off the first command that matters
+    LoadEndorserCounters();
+    const RaisedFlag running(m_bInScanPages);
+    IsFrontBackSameSetting();
+    if (!m_bReSamplingNotErase) {
+        m_lSavedDetectJobSep = DetectJobSep;
+        m_lSavedDocumentPlace = DocumentPlace;
+    }
+    std::exception_ptr error;
+    try {
+        SDKDriverBaseC::ScanPages(pages, flags);
+    } catch (int code) {
+        if (code == Cancelled) m_bScanCancel = false;
+        error = std::current_exception();
+    } catch (...) {
+        error = std::current_exception();
+    }
+    DocumentPlace = m_lSavedDocumentPlace;
+    SaveEndorserCounters();
+    if (error) std::rethrow_exception(error);
+    WriteDriverLog("ScanPages Finish");
+}
+
+// True when the page settings of both sides are the same, so that one scan command serves them
+bool SDK_DRIVERC::IsFrontBackSameSetting() {
+    constexpr long BothSides = 4;
+    const auto isSame = [this](auto& setting) {
+        const auto read = [&](long window) {
+            const Selected selected(Window, window);
+            return setting.Get(0);
+        };
+        return read(1) == read(-1);
+    };
+    m_bSidesShareSettings =
+        !HasMultipleWindows() && (ScanType != BothSides || (isSame(ModeEx) && isSame(Compression) &&
+                                                            isSame(XResolution) && isSame(YResolution)));
+    return m_bSidesShareSettings;
+}
+
+// ---- Is there paper? ----
+
+bool SDK_DRIVERC::ScanPageLoaded(long flags) {
+    const RaisedFlag asking(m_bInScanPageLoaded);
+    m_lPageCompression = Compression;
+    m_bUniformScanSetting = IsUniformScanSetting();
+    IsFrontBackSameSetting();
+    DataEraseIfChanged();
+    bool isLoaded = false;
+    try {
+        TestUnitReady();
+        LoadEndorserCounters();
+        m_bFilterThreadDied = false;
+        ExchangePanelValue(0);
+        isLoaded = ScanPageLoadedProc(flags);
+    } catch (...) {
+        SaveEndorserCounters();
+        throw;
+    }
+    m_bScanTypeLocked = true; // the sheet was loaded for it
+    SaveEndorserCounters();
+    return isLoaded;
+}
+
+bool SDK_DRIVERC::ScanPageLoadedProc(long flags) {
+    constexpr long Flatbed = 1, FeedsByHand = 2;
+    WriteDriverLogF("ScanPageLoaded START %ld", flags);
+    LogWindowGeometry("ScanPageLoaded START");
+    if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
+    m_bTransferSizeCached = m_bForwardTagsCached = false;
+    m_lStepArgument = flags;
+    if (ManualFeedEx != FeedsByHand && DocumentPlace == Flatbed) ThrowError(NoPage);
+
+    if (m_lPreScanLatch == 0) m_lPreScanLatch = TagPreScan;
+    m_lDetectJobSepMode = DetectJobSep;
+    CheckElapsedTime(2);
+    CreateScanPanel(0);
+    if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
+    BuildBatchScanSize();
+    if (m_pKorPanel && ManualFeedEx != 0 && PanelMode != 0) ShowScanPanel(SW_SHOWNA, false);
+    try {
+        PageScan(2);
+        if (m_Device.IsNoDevice() && IsHeld(VK_SHIFT)) ThrowError(NoPage);
+    } catch (int code) {
+        WriteDriverLogF("ScanPageLoaded throw %d", code);
+        AbandonLoadedPage();
+        if (code == Cancelled) m_bScanCancel = false;
+        throw;
+    }
+    LogWindowGeometry("ScanPageLoaded END");
+    return true;
+}
+
+void SDK_DRIVERC::AbandonLoadedPage() {
+    if (m_pKorPanel) {
+        m_pKorPanel->SetBatchSep(0);
+        m_pKorPanel->SetState(1, false);
+        SendSettingsToPanel(0, 4);
+    }
+    try {
+        InitializeScanner();
+    } catch (int) { // the host learns why there is no page, not what came after it
+    }
+    m_MultiScanState.Reset();
+    m_DirectionResult = {};
+    m_ReSamplingSides.Clear();
+    m_lpBatchScanSize.clear();
+}
+
+// ---- The start of a page ----
+
+// The steps that clean up behind a page ask for its error.
+void SDK_DRIVERC::RunStep(void (SDK_DRIVERC::*step)(long), long flags) {
+    constexpr int BatchSeparation = -4464, EndOfZone = -4522; // no errors
+    if (m_bPagesLost.exchange(false)) DataErase(true, true);
+    try {
+        (this->*step)(flags);
+    } catch (...) {
+        const int code = CaughtError();
+        if (code != BatchSeparation && code != EndOfZone) m_lLastScanError = code;
+        throw;
+    }
+}
+
+void SDK_DRIVERC::ScanPageStart(long flags) {
+    try {
+        RunStep(&SDK_DRIVERC::ScanPageStartProc, flags);
+    } catch (int code) {
+        if (code == Cancelled) m_bScanCancel = false;
+        throw;
+    }
+}
+
+void SDK_DRIVERC::ScanPageStartProc(long flags) {
+    m_nWindow = Window;
+    m_lLastScanError = 0;
+    WriteDriverLogF("ScanPageStart START  Window=%ld", m_nWindow);
+    LogWindowGeometry("ScanPageStart START");
+    if (IsDriverLogOn()) {
+        WriteDriverLogF("ScanPageStart ------>>>>>> m_lPagesScanned = %ld : m_iNumberOfPages = %ld : m_dwPagesToScan = "
+                        "%ld : m_bContinuePage = %d", m_lPagesScanned, m_iNumberOfPages, m_dwPagesToScan, m_bContinuePage);
+        WriteDriverLogF("m_bFront = %d, Brightness = %ld, Contrast = %ld", m_bFront, long(Brightness), long(Contrast));
+    }
+    if (m_bScanCancel) ThrowError(Cancelled);
+
+    PreScanPageStart(flags);
+    MeasureAheadonpagescanByScanPageStart();
+    WriteDriverLog("ScanPageStart  StopCheck");
+    CheckPanelStop(3);
+    if (IsEjectedSeparator(m_PatchResult) || ScanPageStartEnd() || IsEjectedSeparator(m_PatchResult)) return;
+
+    WriteDriverLog("ScanPageStart  ScanPageInitialize");
+    InitializePage(m_bBothSides, m_bKor_Front);
+    const CPageImageBuffer& page = GetPageImageBuffer();
+    if ((!page.bImageFilterDone || page.bProcessAgain) && !m_bBatchSepRequested) {
+        WriteDriverLog("ScanPageStart INTERNAL_TAG_PROCESS_THIS_PAGE  <-- 1");
+        PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(ProcessThisPage, 1));
+    }
+    if (!m_bFront && std::exchange(m_bBrightnessRestore, false)) {
+        Brightness = m_lRestoreBrightness;
+        Contrast = m_lRestoreContrast;
+    }
+    if (m_Device.IsNoDevice()) {
+        m_lSimulatedPageBytes = GetByteSync() * SamplesPerPixel * ImageLength;
+        m_lSimulatedBytesSent = 0;
+        if (IsHeld(VK_SHIFT)) ThrowError(NoPage);
+        if (IsHeld(VK_MENU)) ThrowError(Jam);
+    }
+    WriteDriverLog("ScanPageStart END");
+}
+
+void SDK_DRIVERC::PreScanPageStart(long flags) {
+    WriteDriverLog("PreScanPageStart START");
+    CreateScanPanel(0);
+    m_lStepArgument = flags;
+    m_bBatchSepRequested = m_bTwainExecBatchSep = m_bTwainPageEndDone = false;
+    m_lPageBitsPerSample = BitsPerSample;
+    WriteDriverLog("PreScanPageStart END");
+}
+
+bool SDK_DRIVERC::ScanPageStartEnd() {
+    if (m_lPanelBatchSep == 0 && m_NewFile != 1) PageScan(3);
+    if (m_lPanelBatchSep == 0) return false;
+    if (m_nWindow == WindowCountFront) m_lPanelBatchSep = 0;
+    HandleBatchSepNo(1);
+    InitializePage(m_bBothSides, m_bKor_Front);
+    WriteDriverLog("ScanPageStart END");
+    return true;
+}
+
+void SDK_DRIVERC::ScanForwardTags(long flags) {
+    RunStep(&SDK_DRIVERC::ScanForwardTagsProc, flags);
+}
+
+// ---- The end of a page ----
+
+void SDK_DRIVERC::ScanPageFinish(long flags) {
+    WriteDriverLog("ScanPageFinish Start");
+    LogWindowGeometry("ScanPageFinish START");
+    const bool isLastWindow = m_nWindow == WindowCountFront;
+    if (isLastWindow && m_ScannerSeparation.Get() == CScannerSeparation::NextPage) m_ScannerSeparation.SetThisPage();
+    if (m_NewFile == 1 || m_bBatchSepRequested) {
+        if (isLastWindow) m_NewFile = 2;
+        if (IsNotTwain()) Window = isLastWindow ? 1 : m_nWindow + 1;
+        SDKDriverBaseC::ScanPageFinish(flags);
+        WriteDriverLog("ScanPageFinish End (m_NewFile is newfile_nextpage)");
+        return;
+    }
+    if (!m_bScanAheadActive) {
+        try {
+            CheckPanelStop(5);
+        } catch (int) { // the page is complete all the same
+        }
+    }
+    if (m_lScanAheadPagesLeft != 0) --m_lScanAheadPagesLeft;
+    m_lBatchStartTime = 0;
+    if (m_lLastScanError == 0 && m_ScannerState.Is(bScan)) PutPageProcessingTags();
+    m_bEndorserStringBuilt = false;
+    SDKDriverBaseC::ScanPageFinish(flags);
+    LogWindowGeometry("ScanPageFinish End");
+}
+
+void SDK_DRIVERC::ScanPageToAppFinish(int) {
+    WriteDriverLog("ScanPageToAppFinish");
+    m_lLastPageTime = GetTickCount();
+}
+
+// ---- Stop ----
+
+void SDK_DRIVERC::ScanStop(long flags) {
+    WriteDriverLog("ScanStop Start");
+    SDKDriverBaseC::ScanStop(flags);
+    SetScanStop();
+    if (m_bScanAheadActive) {
+        StopBatch();
+        m_bStopBatchSent = true;
+        m_bScanStop = true;
+        m_bScanStopRequest = false;
+    }
+    WriteDriverLog("ScanStop End");
+}
+
+void SDK_DRIVERC::SetScanStop() {
+    WriteDriverLog("Set SetScanStop Start");
+    if (m_bScanBatchFinish) return WriteDriverLog("Set SetScanStop is skipped because m_bScanBatchFinish");
+    const std::lock_guard lock(m_csScanStop);
+    SDKDriverBaseC::SetScanStop();
+    StopScanner();
+    WriteDriverLog("Set SetScanStop End");
+}
+
+void SDK_DRIVERC::StopScanner() {
+    if (m_bScanBatchFinish) return;
+    const std::lock_guard lock(m_csScanStop);
+    WriteDriverLogF("m_bScanning = %s", m_bScanning ? "true" : "false");
+    if (!m_bScanning) return;
+    m_bScanStopRequest = true;
+    if (m_bScanAheadActive) StopBatch();
+}
+
+// The panel on the screen has nothing to hand over.
+void SDK_DRIVERC::ScanReadPanel() {}

@@ -1,0 +1,16 @@
+// The size of a sheet as it was found
+#include "driver/sdk_driver.h"
+
+// Both sides are as large as each other. Seen from behind, the sheet lies the other way round.
+void SDK_DRIVERC::MirrorDetectedArea() {
+    ScanAreaRecord &front = m_MultiScanState.FrontArea, &back = m_MultiScanState.BackArea;
+    if (front.bSizeNotice == back.bSizeNotice) return;
+    const InquiryInfo scanner = Inquiry();
+    const long scale = scanner.Basic_X_Resolution / std::max(Rational(XResolution).IntegerPart(), 1l);
+    if (scale == 0) ThrowError(-4433);
+    const ScanAreaRecord& found = front.bSizeNotice ? front : back;
+    ScanAreaRecord& other = front.bSizeNotice ? back : front;
+    const long x = long(scanner.WindowWidth) / scale - found.lX - found.lWidth;
+    other = found;
+    other.lX = x;
+}
