@@ -3,6 +3,7 @@
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_entry.h"
 #include "sdklib/host_memory.h"
+#include "sdklib/setscan_ini.h"
 #include "sdklib/tag_messages.h"
 #include "sdklib/tags/tag_base.h"
 #include <algorithm>
@@ -91,7 +92,12 @@ template <auto Operation> Answer Dialog(const Call& call) {
             driver.TagSaveValue(USE_OLD_AFFECTS);
             driver.TagSetLong(USE_OLD_AFFECTS, 0, 0);
         }
-        ~Guard() { driver.TagRestoreValue(USE_OLD_AFFECTS); }
+        ~Guard() {
+            try {
+                driver.TagRestoreValue(USE_OLD_AFFECTS);
+            } catch (int) { // another start of the driver has dropped the copy
+            }
+        }
         Driver& driver;
     } const guard(call.driver);
     return Run<Operation>(call);
@@ -125,11 +131,8 @@ void SetPaintCallback(const Call& call) {
 void Configure(const Call& call) {
     call.driver.ConfigureDialog(call.Window());
     if (!call.driver.m_bDriverStarted) return;
-    char connection[64];
-    GetPrivateProfileStringA(call.driver.m_szModuleName.c_str(), "Connection", "", connection, sizeof connection,
-                             "setscan.ini");
     call.driver.GetDevice().Close();
-    call.driver.GetDevice().Open(connection);
+    call.driver.GetDevice().Open(ReadSetscanText(call.driver, "Connection"));
 }
 
 void ErrorText(const Call& call) {
