@@ -165,7 +165,7 @@ public:
 
     // driver/scan/page_sequence.cpp
     void PageScan(long procCode); // 1 batch start, 2 paper question, 3 continuation
-    enum class AfterError { Finish, Repeat, JudgeAgain };
+    enum class AfterError { None, Finish, Repeat, JudgeAgain };
     AfterError ScanErrProc(int error); // throws what ends the page
     void SetScanAhead(); // loads a sheet, starts its scan
 

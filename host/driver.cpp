@@ -118,9 +118,12 @@ void Driver::Set(const TagFacts& tag, const std::string& value) {
         const double number = std::strtod(value.c_str(), &end);
         allowed = end != value.c_str() && !(number < double(choices.first)) && !(number > double(choices.last));
     } else if (choices.flags & ListFlag) {
-        const auto entry = std::find_if(choices.texts.begin(), choices.texts.end(), [&](const std::string& known) {
-            return strcasecmp(known.c_str(), value.c_str()) == 0;
-        });
+        // "300" will do for "300 dpi", "A4" for "A4 - 210 x 297 mm"
+        const auto isMeant = [&](const std::string& known) {
+            return strncasecmp(known.c_str(), value.c_str(), value.size()) == 0 &&
+                   (known.size() == value.size() || known[value.size()] == ' ');
+        };
+        const auto entry = std::find_if(choices.texts.begin(), choices.texts.end(), isMeant);
         allowed = entry != choices.texts.end();
         if (allowed) text = *entry;
     }

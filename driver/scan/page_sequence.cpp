@@ -30,24 +30,24 @@ void SDK_DRIVERC::PageScan(long procCode) {
         (GetScannerStatus(ForNextSheet) & PanelSeparation))
         m_ScannerSeparation.SetThisPage();
 
-    std::optional<AfterError> error; // that the last try ended with
+    auto error = AfterError::None; // of the last try
     do {
         try {
             RefreshSide();
             m_lPageCompression = Compression;
             const long window = Window;
-            if (!m_bPageFed && (window == 0 || window == 1) && !error) FeedPage();
+            if (!m_bPageFed && (window == 0 || window == 1) && error == AfterError::None) FeedPage();
             const bool isJudged = m_ReSamplingSides.IsFront() && !m_ReSamplingSides.IsBack();
-            if (procCode != Continuation || error || !isJudged) JudgePage();
+            if (procCode != Continuation || error != AfterError::None || !isJudged) JudgePage();
             if (error == AfterError::JudgeAgain) return;
             m_nSimulatedNoPages = 0;
             PreparePage(procCode);
-            error.reset();
+            error = AfterError::None;
             WriteDriverLog("PageScanCommon End");
         } catch (int code) {
             error = ScanErrProc(code);
         }
-    } while (error && error != AfterError::Finish);
+    } while (error != AfterError::None && error != AfterError::Finish);
 }
 
 // One scan gives the host all that it asked for: no page is scanned again from the scanner's memory.
