@@ -1,5 +1,6 @@
 #include "sdklib/scan_stream.h"
 #include "sdklib/thresholder.h"
+#include "tests/sdklib/message_text.h"
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -13,31 +14,6 @@ DataMsgPtr Data(std::initializer_list<int> bytes, long plane = 0) {
     auto data = std::make_unique<SDKMsgDataC>(bytes.size(), plane);
     std::ranges::copy(bytes, data->GetData().begin());
     return data;
-}
-
-// "start", "done", "262=0", "data 1 2 3", "error -4401"
-std::string Text(const SDKMsgC& message) {
-    std::string text;
-    switch (message.GetMsgType()) {
-    case SDK_MSG_WINDOW_START: return "start";
-    case SDK_MSG_WINDOW_DONE: return "done";
-    case SDK_MSG_SCAN_DONE: return "end";
-    case SDK_MSG_NEXTPAGE: return "next";
-    case SDK_MSG_ERROR: return "error " + std::to_string(static_cast<const SDKMsgErrorC&>(message).m_nCode);
-    case SDK_MSG_TAG_LONG: {
-        const auto& tag = static_cast<const SDKMsgTagLongC&>(message);
-        return std::to_string(tag.m_wTagId) + "=" + std::to_string(tag.m_lValue);
-    }
-    case SDK_MSG_TAG_RAT: {
-        const auto& tag = static_cast<const SDKMsgTagRatC&>(message);
-        return std::to_string(tag.m_wTagId) + "=" + std::to_string(tag.m_Value.num) + "/" +
-               std::to_string(tag.m_Value.den);
-    }
-    case SDK_MSG_DATA:
-        text = "data";
-        for (const int byte : static_cast<const SDKMsgDataC&>(message).GetData()) text += " " + std::to_string(byte);
-    }
-    return text;
 }
 
 struct Stream : ScanStream {

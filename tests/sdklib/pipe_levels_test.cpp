@@ -1,0 +1,72 @@
+#include "tests/sdklib/test_driver.h"
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+// A module that follows the driver in the host's pipe. It takes part in every level.
+struct NextModule {
+    static inline std::vector<std::string> heard;
+    static inline long answer;
+    static long Entry(InstanceRecord* instance, long message, long parameter1, long parameter2) {
+        char text[40];
+        std::snprintf(text, sizeof text, "%lx", message);
+        heard.push_back(text);
+        if (message >= 0x511 && message <= 0x513)
+            *reinterpret_cast<ModuleRecord*>(parameter2) = {Entry, 0, instance, 0};
+        if (message == 0x602) heard.push_back(std::string(reinterpret_cast<char*>(parameter2), parameter1));
+        return answer;
+    }
+    NextModule() {
+        heard.clear();
+        answer = 0;
+    }
+    ModuleRecord record{Entry, 0, reinterpret_cast<InstanceRecord*>(this), 0};
+};
+std::vector<std::string> Heard() { return std::exchange(NextModule::heard, {}); }
+} // namespace
+
+TEST(PipeLevels, TheNextModuleTakesPartInEveryLevel) {
+    NextModule next;
+    TestHost host;
+    ModuleRecord out;
+    host.driver->feeder.assign(1, {1, 3});
+    EXPECT_EQ(host.Send(0x110, reinterpret_cast<long>(&next.record)), 0);
+    EXPECT_EQ(host.Send(0x112, 0, &out), 0);
+    EXPECT_EQ(out.entry, NextModule::Entry);
+    for (long message : {0x511, 0x512, 0x513}) EXPECT_EQ(host.Send(message, 0, &out), 0);
+    EXPECT_EQ(out.entry, PixMain);
+    EXPECT_EQ(host.driver->m_nLevel, 3);
+    EXPECT_THAT(Heard(), testing::IsSupersetOf({"511", "512", "513"}));
+
+    EXPECT_EQ(host.Send(0x513, 0, &out), Packed(-4433)) << "there is no fifth level";
+    EXPECT_EQ(host.driver->m_nLevel, 3);
+
+    char buffer[10];
+    EXPECT_EQ(host.Send(0x603), 0);
+    Heard();
+    EXPECT_EQ(host.Send(0x602, sizeof buffer, buffer), 3);
+    EXPECT_THAT(Heard(), ElementsAre("602", std::string(3, 0)));
+
+    for (long message : {0x533, 0x532, 0x531}) EXPECT_EQ(host.Send(message), 0);
+    EXPECT_EQ(host.driver->m_nLevel, 0);
+    EXPECT_THAT(Heard(), ElementsAre("533", "532", "531"));
+
+    NextModule::answer = Packed(-4500);
+    EXPECT_EQ(host.Send(0x511, 0, &out), Packed(-4500));
+    EXPECT_EQ(host.driver->m_nLevel, 0) << "the next module refused";
+    EXPECT_EQ(host.Send(0x110, 0), 0);
+    host.Send(0x112, 0, &out);
+    EXPECT_EQ(out.entry, nullptr);
+}
+
+TEST(PipeLevels, NewDataAreFetchedWhenTheNextModuleWantsThem) {
+    NextModule next;
+    TestHost host;
+    host.Send(0x110, reinterpret_cast<long>(&next.record));
+    EXPECT_EQ(host.Send(0x600, 5, 6L), 0);
+    EXPECT_THAT(Heard(), ElementsAre("600"));
+    NextModule::answer = 1;
+    EXPECT_EQ(host.Send(0x600, 5, 6L), 1);
+    EXPECT_THAT(Heard(), ElementsAre("600", "601"));
+}

@@ -1,0 +1,280 @@
+// Whole scans: a host that behaves, and hosts and drivers that do not. Whatever happened, the next scan must work.
+#include "tests/sdklib/test_driver.h"
+#include <gmock/gmock.h>
+
+using testing::Contains;
+using testing::ElementsAre;
+
+namespace {
+constexpr int JAM = -4426, NO_PAGE = -4401, CANCELLED = -4526, END_OF_ZONE = -4522, SEPARATOR = -4464, SOFTWARE = -4433;
+constexpr long NEW_STACK = 0x511, NEW_PAGE = 0x512, NEW_ZONE = 0x513, END_STACK = 0x531, END_PAGE = 0x532,
+               END_ZONE = 0x533;
+
+struct ScanningHost : TestHost {
+    size_t oddBytes = 0; // asked for beyond a line
+    ~ScanningHost() { driver->m_lpfnYield = nullptr; }
+    void Load(int pages, ScriptedPage page = {}) { driver->feeder.assign(pages, page); }
+    void Set(int id, long value) { ASSERT_EQ(Send(0x321, id, value), 0); }
+    long Ask() {
+        long answer = -1;
+        return Send(0x604, 1, &answer) ? -1 : answer;
+    }
+    // The error code of the packed answer; 0 when there is none
+    int Code(long message) {
+        ModuleRecord module;
+        const long answer = Send(message, 0, &module);
+        return answer < 0 ? static_cast<int>(answer >> 16) : 0;
+    }
+    // Open stack, page and zone
+    int Open() {
+        for (long message : {NEW_STACK, NEW_PAGE, NEW_ZONE})
+            if (const int code = Code(message)) return code;
+        return 0;
+    }
+    // The window's lines as text, "0123", each checked to be whole; then the code that ended it
+    std::string Read(size_t lineBytes = 8) {
+        std::string all, lines;
+        std::string buffer(lineBytes + oddBytes, 0);
+        long answer;
+        while ((answer = Send(0x602, static_cast<long>(buffer.size()), buffer.data())) > 0)
+            all.append(buffer, 0, answer);
+        for (size_t i = 0; i < all.size(); i += lineBytes) {
+            EXPECT_EQ(all.substr(i, lineBytes), std::string(lineBytes, all[i]));
+            lines += static_cast<char>('0' + all[i]);
+        }
+        const int code = static_cast<int>(answer >> 16);
+        return code == END_OF_ZONE ? lines : lines + " " + std::to_string(code);
+    }
+    int Close() {
+        for (long message : {END_ZONE, END_PAGE}) EXPECT_EQ(Code(message), 0);
+        return Code(END_STACK);
+    }
+    std::string ScanPage(size_t lineBytes = 8) {
+        if (const int code = Open()) return std::to_string(code);
+        std::string result = Read(lineBytes);
+        if (const int code = Close()) result += " " + std::to_string(code);
+        return result;
+    }
+    void ExpectGoodScan(const std::string& after) {
+        driver->atStep = [](const std::string&) {};
+        driver->m_lpfnYield = nullptr;
+        Load(2);
+        EXPECT_EQ(ScanPage(), "0123") << after;
+        EXPECT_EQ(Ask(), 2) << after;
+        EXPECT_EQ(ScanPage(), "0123") << after;
+        EXPECT_EQ(Ask(), 1) << after;
+    }
+};
+
+enum Stages { None = 0, Custom = 1, Chain = 2, Post = 4 };
+void UseStages(TestDriver& driver, int stages) {
+    driver.m_bUseAdditionalFilterThread = stages & Custom;
+    driver.m_bUsePostFilterThread = stages & Post;
+    driver.m_lRotationMode = stages & Chain ? 1 : 0;
+    driver.TagSetLong(276, 0, stages & Chain ? 2 : 1);
+}
+} // namespace
+
+TEST(ScanSession, PagesReachTheHostThroughEveryStage) {
+    for (int stages : {int{None}, int{Custom}, int{Chain}, Custom | Chain | Post}) {
+        ScanningHost host;
+        host.oddBytes = 3;
+        UseStages(*host.driver, stages);
+        for (ScriptedPage page : {ScriptedPage{4, 8}, ScriptedPage{2, 40'000}}) {
+            host.Load(2, page);
+            const std::string lines = std::string("0123").substr(0, page.lines);
+            EXPECT_EQ(host.Ask(), 2) << stages;
+            EXPECT_EQ(host.ScanPage(page.lineBytes), lines) << stages;
+            EXPECT_EQ(host.ScanPage(page.lineBytes), lines) << stages;
+            EXPECT_EQ(host.Ask(), 1) << stages;
+            EXPECT_EQ(host.ScanPage(), "-4401") << stages;
+        }
+    }
+}
+
+TEST(ScanSession, ScanAheadGoesOnWhileTheHostReads) {
+    for (int stages : {int{None}, int{Custom}}) {
+        ScanningHost host;
+        UseStages(*host.driver, stages);
+        host.Set(1293, 1);
+        host.Load(12);
+        for (int page = 0; page < 12; ++page) {
+            EXPECT_EQ(host.Ask(), 2) << page;
+            EXPECT_EQ(host.ScanPage(), "0123") << page;
+        }
+        EXPECT_EQ(host.Ask(), 1);
+        EXPECT_EQ(std::ranges::count(host.driver->Steps(), "ScanBatchStart"), 1);
+    }
+}
+
+// The settings that the host made last are those that the next page is scanned with, however quickly it follows.
+TEST(ScanSession, AQuickNextPageHasItsOwnSettings) {
+    ScanningHost host;
+    std::atomic<long> seen = -1;
+    host.driver->atStep = [&](const std::string& step) {
+        if (step == "ScanPageStart") seen = host.driver->TagGetLong(1282);
+    };
+    for (int page = 0; page < 60; ++page) {
+        host.Load(1, {1, 8});
+        host.Set(1282, page);
+        if (page % 2) {
+            EXPECT_EQ(host.Ask(), 2);
+        }
+        EXPECT_EQ(host.Open(), 0);
+        EXPECT_EQ(seen, page);
+        EXPECT_EQ(host.Read(), "0");
+        if (page % 3) {
+            EXPECT_EQ(host.Close(), 0);
+        }
+    }
+}
+
+TEST(ScanSession, ErrorOfAnyStepReachesTheHostOnce) {
+    struct Case {
+        const char* step;
+        const char* page; // what the host gets
+    };
+    for (int stages : {int{None}, int{Custom}, int{Chain}}) {
+        for (const Case& test : std::initializer_list<Case>{
+                 {"ScanBatchStart", "-4426"},
+                 {"ScanPageStart", "-4426"},
+                 {"ScanForwardTags", "-4426"}, // no window was opened yet
+                 {"ScanReadData", " -4426"},
+                 {"ScanPageFinish", "0123 -4426"},
+                 {"ScanBatchFinish", "0123"}, // the page is complete
+             }) {
+            ScanningHost host;
+            UseStages(*host.driver, stages);
+            host.Load(3);
+            host.driver->FailAt(test.step, JAM);
+            const std::string page = host.ScanPage();
+            if (stages == None) {
+                EXPECT_EQ(page, test.page) << test.step;
+            }
+            if (std::string(test.step) != "ScanBatchFinish") {
+                EXPECT_THAT(page, testing::EndsWith("-4426")) << test.step << stages;
+            }
+            host.ExpectGoodScan(test.step);
+        }
+    }
+}
+
+TEST(ScanSession, AnyExceptionOfTheScanThreadBecomesACode) {
+    ScanningHost host;
+    host.Load(1);
+    host.driver->atStep = [](const std::string& step) {
+        if (step == "ScanReadData") throw std::bad_alloc();
+    };
+    EXPECT_EQ(host.ScanPage(), " -4500");
+    host.ExpectGoodScan("no memory");
+}
+
+// 0x606, an early end of the zone, and the end of the driver: each in every state and with a thread that waits for room
+TEST(ScanSession, AScanCanEndInEveryState) {
+    enum State { Idle, PageAsked, PageOpen, Tags, Data };
+    const auto bringTo = [](ScanningHost& host, State state) {
+        host.Load(8, {50, 8});
+        host.Set(1293, 1);
+        host.driver->m_dwQueueByteLimit = 100;
+        char buffer[20];
+        if (state >= PageAsked) host.Ask();
+        if (state >= PageOpen) {
+            EXPECT_EQ(host.Open(), 0);
+        }
+        if (state >= Tags) {
+            EXPECT_EQ(host.Send(0x603), 0);
+        }
+        if (state >= Data) {
+            EXPECT_EQ(host.Send(0x602, sizeof buffer, buffer), 20);
+        }
+    };
+    for (int stages : {int{None}, Custom | Post, int{Chain}})
+        for (State state : {Idle, PageAsked, PageOpen, Tags, Data}) {
+            ScanningHost host;
+            UseStages(*host.driver, stages);
+            for (long message : {0x606L, END_ZONE, END_STACK}) {
+                bringTo(host, state);
+                EXPECT_EQ(host.Send(message) >> 16, 0) << state;
+                EXPECT_EQ(host.driver->m_hScanThread, nullptr) << state;
+                host.Set(1293, 0);
+                host.ExpectGoodScan("state " + std::to_string(state));
+            }
+            bringTo(host, state);
+        }
+}
+
+TEST(ScanSession, TheHostsCallbackCancels) {
+    ScanningHost host;
+    host.Load(2);
+    host.driver->atStep = [&](const std::string& step) {
+        while (step == "ScanReadData" && !host.driver->m_bScanCancel) Sleep(1);
+    };
+    host.driver->m_lpfnYield = [] { return long{CANCELLED}; };
+    EXPECT_EQ(host.Open(), CANCELLED);
+    host.driver->m_lpfnYield = nullptr;
+    EXPECT_EQ(host.Open(), 0);
+    host.driver->m_lpfnYield = [] { return long{CANCELLED}; };
+    EXPECT_EQ(host.Read(), " -4526");
+    EXPECT_THAT(host.driver->Steps(), Contains("ScanCancel"));
+    host.ExpectGoodScan("cancel");
+}
+
+// The host closes the zone before it has heard of the error that ended the scan.
+TEST(ScanSession, AnErrorThatNobodyFetchedEndsTheDrain) {
+    ScanningHost host;
+    host.Load(1);
+    host.driver->FailAt("ScanReadData", JAM);
+    EXPECT_EQ(host.Open(), 0);
+    EXPECT_EQ(host.Send(0x603), 0);
+    EXPECT_EQ(host.Close(), 0);
+    host.ExpectGoodScan("held error");
+}
+
+// A stage that gives up leaves a scan thread behind, and messages that belong to no page.
+TEST(ScanSession, NothingOfABrokenScanReachesTheNextPage) {
+    ScanningHost host;
+    UseStages(*host.driver, Custom);
+    host.Load(3);
+    host.driver->m_dwQueueByteLimit = 10;
+    std::atomic<bool> isBroken = true;
+    host.driver->atStep = [&](const std::string& step) {
+        if (isBroken && step == "ScanReadData") host.driver->m_qScan.PutBuffer(std::make_unique<SDKMsgScanDoneC>());
+    };
+    EXPECT_EQ(host.Open(), 0);
+    EXPECT_EQ(host.Read(), " -4433");
+    isBroken = false;
+    EXPECT_EQ(host.ScanPage(), "0123");
+    host.ExpectGoodScan("broken order");
+}
+
+TEST(ScanSession, ClearingTellsOfTheWindowsDroppedBefore) {
+    ScanningHost host;
+    host.Set(1293, 1);
+    host.Set(1404, 3);
+    host.Load(3);
+    EXPECT_EQ(host.Open(), 0);
+    while (host.driver->m_qScan.GetWindowsAhead() < 3 || host.driver->m_bScanning) Sleep(1);
+    EXPECT_EQ(host.Send(0x606), 0);
+    EXPECT_EQ(host.Send(0x606), 3);
+    EXPECT_EQ(host.Send(0x606), 0);
+}
+
+TEST(PaperQuestion, IsAnsweredWithoutTheScannerWhereThatIsPossible) {
+    ScanningHost host;
+    const auto questions = [&] { return std::ranges::count(host.driver->Steps(), "ScanPageLoaded"); };
+    long answer = -1;
+    EXPECT_EQ(host.Send(0x604, 0, &answer), 0);
+    EXPECT_EQ(answer, 0) << "it was not about the feeder";
+    host.Set(5361, 1000);
+    platform::FreezeClock();
+    EXPECT_EQ(host.Ask(), 1);
+    platform::Advance(999);
+    host.Load(1);
+    EXPECT_EQ(host.Ask(), 1) << "from memory";
+    EXPECT_EQ(questions(), 1);
+    platform::Advance(1);
+    EXPECT_EQ(host.Ask(), 2);
+    EXPECT_EQ(questions(), 2);
+    host.driver->FailAt("ScanPageLoaded", JAM);
+    EXPECT_EQ(host.Send(0x604, 1, &answer) >> 16, JAM);
+}
