@@ -30,6 +30,7 @@ public:
         message = std::move(data);
     }
     std::vector<unsigned char> page = std::vector<unsigned char>(PageBytes, 0x5A);
+
 private:
     size_t m_Sent = 0;
 };

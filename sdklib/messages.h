@@ -102,8 +102,16 @@ public:
     // 0: no single plane; 1 to 3: red, green, blue; negative: the same of a later window
     long GetPlane() const { return m_lPlane; }
     void SetPlane(long plane) { m_lPlane = plane; }
+    static void FreeSpareBlocks(); // kept from former messages
 private:
-    std::unique_ptr<unsigned char[]> m_Bytes;
+    // Fresh memory costs many times the copy into it, so that blocks serve message after message.
+    struct Recycle {
+        size_t size;
+        void operator()(unsigned char* block) const;
+    };
+    using Block = std::unique_ptr<unsigned char[], Recycle>;
+    static Block NewBlock(size_t capacity);
+    const Block m_Bytes;
     size_t m_Capacity, m_Size, m_Offset = 0;
     long m_lPlane;
 };

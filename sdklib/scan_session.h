@@ -48,7 +48,10 @@ struct ScanSession {
 
     ScanSession() = default;
     ScanSession(const ScanSession&) = delete;
-    ~ScanSession() { Join(); }
+    ~ScanSession() {
+        Join();
+        SDKMsgDataC::FreeSpareBlocks();
+    }
 
     // Starts the scan thread, and before it the filter threads that take part. The session is as Join left it.
     void Launch(SDKDriverBaseC& driver, bool hasFilterChain);

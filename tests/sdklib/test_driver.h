@@ -79,9 +79,11 @@ public:
         AddTag<SDKTagAsciiC>("ScannerID", 1290, {});
         AddTag<SDKTagAsciiC>("Config_1", 1537, {});
         AddTag<SDKTagLongC>("Window", 1690, Range(-2, 2, 1, 0));
+        AddTag<SDKTagLongC>("WindowCountFront", 0, Range(1, 2, 1, 1));
+        AddTag<SDKTagLongC>("WindowCountBack", 0, Range(1, 2, 1, 1));
         AddTag<SDKTagLongC>("SubWindow", 1709, OnOff());
-        AddTag<SDKTagLongC>("Feeder", 1283, Single(0x08290005));
-        AddTag<SDKTagLongC>("ScanType", 1300, List({3, 4, 5, 6}));
+        AddTag<SDKTagLongC>("Feeder", 1283, Any(0x08290005));
+        AddTag<SDKTagLongC>("ScanType", 1300, List({3, 0, 2, 4, 5, 6}));
         AddTag<SDKTagLongC>("ScanAhead", 1293, OnOff());
         AddTag<SDKTagLongC>("ScanAheadMaxPages", 1404, Range(0, 500, 1, 0));
         AddTag<SDKTagLongC>("NopageTimeout", 5361, Range(0, 60'000, 1, 0));
