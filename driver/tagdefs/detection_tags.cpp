@@ -94,8 +94,9 @@ static Choice Deskews(Driver& d) {
     std::vector<long> values;
     for (long value = 0; value < 4; ++value)
         if ((value & ~(byRoller | byImage)) == 0) values.push_back(value);
-    const long defaultRoller = d.AutoDeskew.GetChoice().defaultValue == 1, defaultImage = d.Deskew.GetChoice().defaultValue == 1;
-    return List(values, (defaultRoller | defaultImage << 1) & (byRoller | byImage));
+    const long defaultRoller = d.AutoDeskew.GetChoice().defaultValue == 1 ? byRoller : 0;
+    const long defaultImage = d.Deskew.GetChoice().defaultValue == 1 ? byImage : 0;
+    return List(values, defaultRoller | defaultImage);
 }
 
 static void SetScanTurn(LongTag& tag, int index, const long& turn) {

@@ -83,8 +83,8 @@ static Choice FeedOptions(Driver& d) {
 static long ReadFeedOption(LongTag& tag, int index) {
     Driver& d = tag.driver;
     const long option = tag.Stored(index);
-    const bool waitsAtPanel = option == AutomaticFeeding && (d.DocumentPlace == 1 || d.m_ManualFeedPanelWait.IsRunning());
-    return waitsAtPanel ? PanelFeeding : option;
+    if (option != AutomaticFeeding) return option;
+    return d.DocumentPlace == 1 || d.m_ManualFeedPanelWait.IsRunning() ? PanelFeeding : option;
 }
 static Choice Feedings(Driver& d) {
     const Choice options = d.FeedOption.GetChoice();

@@ -24,7 +24,8 @@ static void ForEachSaved(Driver& d, const std::function<void(SDKTagBaseC&, const
 static std::string TextOf(SDKTagBaseC& tag) {
     if (tag.GetType() == 2) return static_cast<TextTag&>(tag).Read(0);
     if (tag.GetLength() != 1) return tag.StoredText();
-    return tag.GetType() == 5 ? ToText(static_cast<RationalTag&>(tag).Read(0)) : ToText(static_cast<LongTag&>(tag).Read(0));
+    if (tag.GetType() == 5) return ToText(static_cast<RationalTag&>(tag).Read(0));
+    return ToText(static_cast<LongTag&>(tag).Read(0));
 }
 static Values SettingsNow(Driver& d) {
     Values values;
@@ -105,7 +106,8 @@ void UserPreferenceC::WriteOwn(int index, const std::string& name) {
         result = LoadPreference(name);
     }
     if (result == ERROR_SUCCESS) return;
-    const std::string message = TranslateFormat(&driver, "Could not load the specified setting. (Code %d)", int(result));
+    const std::string message =
+        TranslateFormat(&driver, "Could not load the specified setting. (Code %d)", int(result));
     MessageBoxA(GetActiveWindow(), message.c_str(), nullptr, MB_ICONWARNING);
     OnSettingChanged();
 }
