@@ -65,6 +65,7 @@ private:
 
     std::mutex m_Lock;                                  // the scan thread reads what the host sets
     std::shared_ptr<const Sizes> m_Sizes;               // read when they are first needed
+    ChoiceTexts m_Texts;                                // of the same sizes
     PageDimensions m_Scanned;                           // the page as the scanner sees it
     bool m_bOtherPaper = false;                         // the paper in the scanner is not as large as the page
     std::optional<Limits> m_InitialLimits;              // of the scanner, for an unturned page

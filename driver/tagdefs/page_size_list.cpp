@@ -37,7 +37,9 @@ std::shared_ptr<const PageSizeC::Sizes> PageSizeC::GetSizes() {
 std::shared_ptr<const PageSizeC::Sizes> PageSizeC::ReadSizes() { return Offer(GetStore().Read()); }
 std::shared_ptr<const PageSizeC::Sizes> PageSizeC::Offer(const Sizes& sizes) {
     auto usable = std::make_shared<const Sizes>(Usable(driver, sizes));
+    ChoiceTexts texts = AsEntries(*usable);
     const std::lock_guard lock(m_Lock);
+    m_Texts = std::move(texts);
     return m_Sizes = std::move(usable);
 }
 
@@ -80,7 +82,8 @@ Choice PageSizeC::OwnChoice() {
     const auto sizes = GetSizes();
     const std::string name = GetDefaultName();
     const bool listed = std::ranges::count(*sizes, name, &StoredPageSize::name) != 0;
-    return Texts(AsEntries(*sizes), listed ? name : sizes->front().name);
+    const std::lock_guard lock(m_Lock);
+    return Texts(m_Texts, listed ? name : sizes->front().name);
 }
 std::string PageSizeC::GetDefaultName() {
     if (!driver.IsTwainHost()) return driver.DefaultPageSize.Read(0);

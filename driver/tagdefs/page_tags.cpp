@@ -39,7 +39,8 @@ static void SetBorderMode(LongTag& tag, int index, const long& mode) {
 
 // The page sizes, and size detection as if it were one of them
 static Choice PageSizesAndDetection(Driver& driver) {
-    std::vector<SDKChoiceAsciiEntryC> sizes = driver.PageSize.GetChoice().texts;
+    const ChoiceTexts offered = driver.PageSize.GetChoice().texts;
+    std::vector<SDKChoiceAsciiEntryC> sizes(offered.begin(), offered.end());
     if (CanDetectSize(driver)) sizes.push_back({PageSizeC::Automatic});
     const std::string first = sizes.front().text;
     return Texts(std::move(sizes), first);
