@@ -14,5 +14,6 @@ long ReadSetscanNumber(const SDKDriverBaseC& driver, const char* key, long whenM
         GetPrivateProfileIntA(driver.GetModuleBaseName().c_str(), key, whenMissing, FILE_NAME));
 }
 void WriteSetscanText(const SDKDriverBaseC& driver, const char* key, const std::string& text) {
+    if (ReadSetscanText(driver, key) == text) return; // each write replaces the whole file
     WritePrivateProfileStringA(driver.GetModuleBaseName().c_str(), key, text.c_str(), FILE_NAME);
 }

@@ -32,7 +32,8 @@ static bool IsDropOutOffered(Driver& d) {
     return d.Window < 0 ? d.m_bDropOutBackSupported : d.m_bDropOutFrontSupported;
 }
 static Choice Emphases(Driver& d) {
-    std::vector<long> colours = {0};
+    ChoiceValues colours;
+    colours.push_back(0);
     for (long colour = 1; colour <= 3; ++colour)
         if (d.m_bColorEmphasisSupported[colour - 1]) colours.push_back(colour);
     return List(colours);
@@ -45,7 +46,8 @@ static long ReadEmphasis(LongTag& tag, int index) {         // drop-out hides it
 static std::array<LongTag*, 3> Effects(Driver& d) { return {&d.DropOut, &d.ColorEmphasis, &d.EmbossEnhance}; }
 
 static Choice EffectChoice(Driver& d) {
-    std::vector<long> codes = {0};
+    ChoiceValues codes;
+    codes.push_back(0);
     for (LongTag* effect : Effects(d)) {
         if (!effect->IsEnabled()) continue;
         const Choice choice = effect->GetChoice();

@@ -8,7 +8,7 @@ static const std::vector<long> sidesAtPanel = {2122};       // the panel's contr
 // ---- TagBatchPartitionEx holds PatchcodeEnable above TagBatchPartition, TwainScanModeEx a mode for two switches
 static Choice Separations(Driver& d) {
     const Choice patchCodes = d.PatchcodeEnable.GetChoice(), partitions = d.TagBatchPartition.GetChoice();
-    std::vector<long> values;
+    ChoiceValues values;
     for (int patchCode = 0; patchCode < patchCodes.GetCount(); ++patchCode)
         for (int partition = 0; partition < partitions.GetCount(); ++partition)
             if (patchCode == 0 || partition == 0 || d.m_bBatchPartitionPatch)
@@ -91,7 +91,7 @@ static long ReadDocumentDetected(LongTag& tag, int) {
 // ---- DeskewEx holds AutoDeskew in bit 0 and Deskew in bit 1
 static Choice Deskews(Driver& d) {
     const long byRoller = d.AutoDeskew.IsEnabled(), byImage = d.Deskew.IsEnabled() ? 2 : 0;
-    std::vector<long> values;
+    ChoiceValues values;
     for (long value = 0; value < 4; ++value)
         if ((value & ~(byRoller | byImage)) == 0) values.push_back(value);
     const long defaultRoller = d.AutoDeskew.GetChoice().defaultValue == 1 ? byRoller : 0;

@@ -26,7 +26,8 @@ static void RescanBus(LongTag& tag, int, const long& value) {
 // A TWAIN host that scans page by page always takes them from the feeder.
 static bool HasScanTypes(Driver& driver) { return driver.IsNotTwain() || driver.TwainScanMode.Read(0) == 0; }
 static Choice ScanTypes(Driver& driver) {
-    std::vector<long> types{0};
+    ChoiceValues types;
+    types.push_back(0);
     if (driver.m_dwFeatures & ModelFeature::Flatbed) types.push_back(2);
     if (driver.m_dwFeatures & ModelFeature::Feeder) {
         types.push_back(3);

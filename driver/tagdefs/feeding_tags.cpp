@@ -75,7 +75,8 @@ static const std::vector<ValueText> feedings = {
     {0, "Standard Feeding"}, {1, "Manual Feeding"}, {2, "Panel-Feeding"}, {3, "Automatic Feeding"}};
 
 static Choice FeedOptions(Driver& d) {
-    std::vector<long> options = {StandardFeeding};
+    ChoiceValues options;
+    options.push_back(StandardFeeding);
     if (Has(d, ModelFeature::PanelFeeding)) options.push_back(PanelFeeding);
     if (Has(d, ModelFeature::AutoFeeding) && d.DocumentPlace != 1) options.push_back(AutomaticFeeding);
     return List(options);
@@ -139,7 +140,7 @@ static long SkipBlankCode(Driver& d) { return Has(d, ModelFeature::BothSides) ? 
 static Choice ReadPages(Driver& d) {
     const bool bothSides = Has(d, ModelFeature::BothSides), backOnly = Has(d, ModelFeature::BackOnly);
     const bool backFirst = Has(d, ModelFeature::BackFirst), blank = d.TagBlankSkip.IsEnabled();
-    std::vector<long> codes;
+    ChoiceValues codes;
     const auto offer = [&](long code, bool possible) { if (possible) codes.push_back(code); };
     offer(AutomaticPlace, HasFlatbedAndFeeder(d));
     offer(AutomaticPlace | BackFirst, HasFlatbedAndFeeder(d) && bothSides && backOnly);
@@ -182,7 +183,7 @@ static void SetReadPage(LongTag& tag, int index, const long& code) {
 }
 
 static Choice ScanSides(Driver& d) {
-    std::vector<long> codes;
+    ChoiceValues codes;
     if (HasFlatbedAndFeeder(d)) codes.push_back(AutomaticPlace);
     if (Has(d, ModelFeature::Flatbed)) codes.push_back(Flatbed);
     if (Has(d, ModelFeature::Feeder)) {

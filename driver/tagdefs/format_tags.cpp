@@ -42,7 +42,7 @@ static Choice Modes(Driver& driver) {
     if (driver.TestDialogFlag10()) return List(driver.m_aStdPixelTypes);
     if (driver.TestModeLimitOrDialogFlag40()) return List(modes);
     if (!IsLimited(driver)) return List(std::span(modes).first(modes.size() - driver.m_nExtraPixelTypes));
-    std::vector<long> allowed;
+    ChoiceValues allowed;
     for (long mode : modes)
         if (AllowedModes(driver) >> ModeBit(FormOf(mode)) & 1) allowed.push_back(mode);
     return allowed.empty() ? Single(ModeOf({1, 1})) : List(allowed);
@@ -78,7 +78,7 @@ static void SetMode(LongTag& tag, int index, const long& mode) {
 static Choice SampleCounts(Driver& driver) {
     if (driver.TestDialogFlag1() || (driver.TestDialogFlag10() && driver.m_aColorBits.empty())) return Single(1);
     if (!IsLimited(driver)) return List(driver.m_aSamplesPerPixel);
-    std::vector<long> allowed;
+    ChoiceValues allowed;
     if (AllowedModes(driver) & (GreyModes | PaletteModes)) allowed.push_back(1);
     if (AllowedModes(driver) & ColourModes) allowed.push_back(3);
     return allowed.empty() ? Single(1) : List(allowed);
@@ -94,7 +94,7 @@ static Choice BitCounts(Driver& driver) {
     unsigned long counts = colour ? (modes & ColourModes) >> 16 : modes & GreyModes;
     if (!colour && modes & 0xC0000000) counts |= 0x80;      // palettes of 8 bits
     if (!colour && modes & 0x20000000) counts |= 0x08;      // and of 4
-    std::vector<long> allowed;
+    ChoiceValues allowed;
     for (long bits = 1; bits <= 16; ++bits)
         if (counts >> (bits - 1) & 1) allowed.push_back(bits);
     return allowed.empty() ? Single(1) : List(allowed);
@@ -113,7 +113,7 @@ static Choice PhotoMetrics(Driver& driver) {
     const bool reducible = (driver.m_bColor1Bit && bits == 4) || (driver.m_bColorLowBits && bits == 8);
     if (HasPalettes(driver) && reducible && driver.TestModeLimitOrDialogFlag40()) return List({WhiteIsZero, Palette});
     if (!IsLimited(driver) || (bits == 4 && driver.m_bGrayJbig)) return Single(WhiteIsZero);
-    std::vector<long> allowed;
+    ChoiceValues allowed;
     if (AllowedModes(driver) & GreyModes) {
         allowed.push_back(WhiteIsZero);
         if (bits == 8 && driver.m_bGrayJpeg) allowed.push_back(BlackIsZero);
@@ -126,7 +126,7 @@ static Choice ScannedBitCounts(Driver& driver) {
     const long samples = Samples(driver), bits = Bits(driver);
     if (!IsPalette(driver)) return Single(samples * bits);
     if (bits == 4) return Single(3);
-    std::vector<long> counts;
+    ChoiceValues counts;
     if (driver.m_bColor2Bit) counts.push_back(6);
     for (long colourBits : driver.m_aColorBits)
         if (colourBits == 4) counts.push_back(12);
@@ -134,8 +134,9 @@ static Choice ScannedBitCounts(Driver& driver) {
 }
 
 static Choice Compressions(Driver& driver) {
-    std::vector<long> codes = driver.m_aCompression[driver.GetImageKind()];
-    if (driver.m_HostAppInfo.lJpeg == 1) std::erase(codes, Jpeg);
+    ChoiceValues codes;
+    for (long code : driver.m_aCompression[driver.GetImageKind()])
+        if (code != Jpeg || driver.m_HostAppInfo.lJpeg != 1) codes.push_back(code);
     return List(codes);
 }
 static int Group3OptionsId(Driver& driver) { return driver.m_bG3OneDim || driver.m_bG3TwoDim ? 292 : 0; }

@@ -42,7 +42,7 @@ static bool HasBack(Driver& d) { return (d.m_dwFeatures & ModelFeature::BothSide
 
 static Choice Channels(Driver& d) {
     const bool grey = d.GetModelLong(1100, 0) != 0, colour = HasColour(d), back = HasBack(d);
-    std::vector<long> codes;
+    ChoiceValues codes;
     for (const GammaChannel& channel : channels) {
         const bool isGrey = (channel.code & ~Back) == Grey;
         if ((isGrey ? grey : colour) && (back || !(channel.code & Back))) codes.push_back(channel.code);

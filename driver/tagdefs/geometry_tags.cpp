@@ -69,7 +69,7 @@ static void SetPageOrientation(LongTag& tag, int index, const long& value) {
 static Choice FeedOrientations(Driver& driver) {
     if (CannotTurnImage(driver)) return Single(1);
     const Choice scanned = driver.ScanOrientation.GetChoice();
-    std::vector<long> edges;
+    ChoiceValues edges;
     for (long edge : {1, 2, 4, 3})
         for (int entry = 0; entry < scanned.GetCount(); ++entry)
             if (TurnsBetween(scanned.GetLong(entry), driver.DataOrientation) == edge) edges.push_back(edge);
@@ -104,13 +104,15 @@ GeometryTags::GeometryTags(Driver& driver) :
         .enabled = [](Driver& d) { return d.DisableTags.IsTagEnabled(2); }, .panel = Panel::OffIn248,
         .disabled = [](Driver& d) { return d.XResolution.Read(0); },
         .text    = DotsPerInch,
-        .notify  = true, .panelItems = {282} }),
+        .notify  = true, .panelItems = {282},
+        .changed = [](Driver& d) { d.XResolution.UpdateAxisLengths(); } }),
 
     YResolution(driver, {
         .name    = "YResolution", .id = 283, .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
         .enabled = [](Driver& d) { return d.DisableTags.IsTagEnabled(2); }, .panel = Panel::OffIn248,
         .disabled = [](Driver& d) { return d.YResolution.Read(0); },
-        .notify  = true, .panelItems = {283} }),
+        .notify  = true, .panelItems = {283},
+        .changed = [](Driver& d) { d.YResolution.UpdateAxisLengths(); } }),
 
     ScanOrientation(driver, {
         .name    = "ScanOrientation", .id = 275, .saved = true, .sticky = false,

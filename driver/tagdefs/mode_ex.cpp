@@ -29,7 +29,7 @@ Choice ReadyModes(Driver& d) {
     const bool smooth = d.FilterEnhancedColorInternal.IsEnabled();
     const bool text = d.GetModelLong(1001, 0) != 0 && d.GetModelLong(4005, 0) != 0;
 
-    std::vector<long> modes;
+    ChoiceValues modes;
     const auto offer = [&](long mode, bool possible) { if (possible) modes.push_back(mode); };
     for (size_t pattern = 0; pattern < d.m_pHalftones.size(); ++pattern) offer(BiLevel + pattern, biLevel);
     offer(BiLevel | TextEnhanced, biLevel && text && d.m_TextEnhancedRange.supported);

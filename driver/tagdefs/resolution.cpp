@@ -28,10 +28,6 @@ void ResolutionC::WriteOwn(int index, const Rational& value) {
     if (driver.UseOldAffects != 0) driver.ResetScanArea();
 }
 
-void ResolutionC::Changed() {
-    UpdateAxisLengths();
-    RationalTag::Changed();
-}
 // A page that is turned lies with its length across the feeder.
 void ResolutionC::UpdateAxisLengths() {
     const bool isWidth = IsHorizontal() == (driver.TagRotationPage == 0);

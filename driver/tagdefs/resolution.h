@@ -10,7 +10,6 @@ public:
 protected:
     Choice OwnChoice() override;
     void WriteOwn(int index, const Rational& value) override;
-    void Changed() override;
 private:
     enum Form : int { InSteps, Listed, AsHorizontal };
     bool IsHorizontal() const;

@@ -29,13 +29,13 @@ static long ReadOptions(LongTag& tag, int) {
 
 // ---- Operator panel
 static Choice PanelTypes(Driver& d) {
-    std::vector<long> types;
+    ChoiceValues types;
     if (d.m_bPanelTypeNormal) types.push_back(1);
     if (d.m_bPanelTypeSimple) types.push_back(2);
     return types.empty() || d.m_bNoPanelChoice ? Single(0) : List(types);
 }
 static Choice PanelModes(Driver& d) {
-    std::vector<long> modes;
+    ChoiceValues modes;
     if (d.m_bPanelModeNever) modes.push_back(0);
     if (d.m_bPanelModeAuto) modes.push_back(1);
     if (d.m_bPanelModeAlways) modes.push_back(2);

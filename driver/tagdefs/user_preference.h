@@ -7,6 +7,7 @@ public:
     using TextTag::TextTag, TextTag::operator=;
 
     void Open();                                // the store of the driver's scanner; from now on, a name set is loaded
+    bool IsSelected() { return !Stored(0).empty(); }
     void OnSettingChanged();                    // a setting was changed: no preference is selected any more
     void Select(const std::string& name);       // without loading it
     long GetMaxCount() const;
