@@ -209,6 +209,7 @@ void SDK_DRIVERC::EndDriver() {
     WriteDriverLog("EndDriver Start");
     m_bEnding = true;
     m_bScanCancel = true;
+    m_Device.CancelCommand();
     EndScanAhead();
     StopDriverTimer();
     ReleaseBusyMutexes();

@@ -101,6 +101,7 @@ static SDKDebugLog& TheLog() {
     static SDKDebugLog log;
     return log;
 }
+bool IsSDKDebugOn(int category) { return TheLog().IsOn(category); }
 void SDKDebugPrint(int category, const char* format, ...) {
     SDKDebugLog& log = TheLog();
     if (!log.IsOn(category)) return;

@@ -6,6 +6,7 @@
 #include <cstdarg>
 #include <string>
 
+bool IsSDKDebugOn(int category); // ask before costly lines
 void SDKDebugPrint(int category, const char* format, ...) __attribute__((format(printf, 2, 3)));
 void SDKDebugDump(int category, const char* description, ConstBytes bytes);
 

@@ -2,25 +2,7 @@
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/driver_log.h"
-
-static InquiryInfo Decode(const Command<InquiryPageF0Data>& page) {
-    constexpr long Imprinter = 0x40;
-    InquiryInfo info;
-    info.Basic_X_Resolution = page.Get<"Basic_X_Resolution">();
-    info.Basic_Y_Resolution = page.Get<"Basic_Y_Resolution">();
-    info.ResStepX = page.Get<"ResStepX">();
-    info.ResStepY = page.Get<"ResStepY">();
-    info.Maximum_X_Resolution = page.Get<"Maximum_X_Resolution">();
-    info.Maximum_Y_Resolution = page.Get<"Maximum_Y_Resolution">();
-    info.Minimum_X_Resolution = page.Get<"Minimum_X_Resolution">();
-    info.Minimum_Y_Resolution = page.Get<"Minimum_Y_Resolution">();
-    info.StandardResolution = page.Get<"StandardResolution">();
-    info.WindowWidth = page.Get<"WindowWidth">();
-    info.WindowLength = page.Get<"WindowLength">();
-    info.Function = page.Get<"Function">();
-    info.OptionFlags[0] = (page.Get<"InstalledOption">() & Imprinter) != 0;
-    return info;
-}
+#include "driver/scsi/inquiry_page.h"
 
 // A scan is not disturbed: what is known has to do, even if that is nothing.
 InquiryInfo BexaDriver::Inquiry(bool refresh) {
@@ -32,7 +14,9 @@ InquiryInfo BexaDriver::Inquiry(bool refresh) {
     Command<InquiryPageF0Data> page;
     ExecuteReadData(Command<InquiryPageF0CDB>(), page);
     WriteDriverLog("Inquiry");
-    InquiryInfo info = Decode(page);
+    constexpr long Imprinter = 0x40;
+    InquiryInfo info = DecodeInquiryPage(page);
+    info.OptionFlags[0] = (info.InstalledOption & Imprinter) != 0;
     if (m_Device.IsNoDevice()) {
         info = {.Basic_X_Resolution = 600, .Basic_Y_Resolution = 600, .WindowWidth = 5104, .WindowLength = 10208};
         info.OptionFlags[0] = 1;

@@ -15,25 +15,9 @@ PanelData ReadPanel(Driver& driver, long identification = 0) {
     return panel;
 }
 
-// A stop that the scan sees itself ends this scan; any other one keeps the next page from being scanned.
-void NoteStopKey(Driver& driver) {
-    const bool seenByScan = driver.m_bScanning && driver.m_bInScanPages && driver.IsScanThread();
-    if (driver.ScanAhead != 0 || (seenByScan && !driver.m_bStopKeyPending))
-        driver.m_bScanStopRequest = true;
-    else if (!seenByScan && !driver.m_bScanStopRequest)
-        driver.m_bStopKeyPending = true;
-}
-
 PanelData ReadKeys(Driver& driver, const char* reader) {
     const PanelData panel = ReadPanel(driver);
-    if (panel.Get<"StartKey">()) {
-        WriteDriverLogF("%s StartKey Check  StartKey ON", reader);
-        driver.m_bStartKeyPressed = true;
-    }
-    if (panel.Get<"StopKey">()) {
-        WriteDriverLogF("%s StopKey Check  StopKey ON", reader);
-        NoteStopKey(driver);
-    }
+    driver.NotePanelKeys(reader, panel.Get<"StartKey">(), panel.Get<"StopKey">());
     return panel;
 }
 } // namespace

@@ -263,19 +263,26 @@ bool AspiDevice::IsPending() const { // written by the bus
 
 bool AspiDevice::WaitForEnd() {
     constexpr DWORD Grace = 10'000; // the layer itself should have ended the command long before
-    while (IsPending()) {           // the event may still be that of the command before, signalled late
-        if (WaitForSingleObject(m_hEvent, m_lTimeout + Grace) != WAIT_OBJECT_0) return false;
+    constexpr DWORD WhenCancelled = 500;
+    while (IsPending()) { // the event may be a cancel, or that of the command before, signalled late
+        const DWORD limit = m_bCancelled ? WhenCancelled : m_lTimeout + Grace;
+        if (WaitForSingleObject(m_hEvent, limit) != WAIT_OBJECT_0) return false;
         ResetEvent(m_hEvent);
     }
     return true;
 }
 
+void AspiDevice::Cancel() {
+    if (!m_bCancelled.exchange(true)) SetEvent(m_hEvent);
+}
+
 void AspiDevice::Execute(const ScsiRequest& request, SDKDriverBaseC* driver) {
     if (!m_hLibrary) ThrowError(NoConnection);
     if (request.cdb.size() > sizeof m_pRequest->CDBByte) ThrowError(-4501);
+    m_bCancelled = false;
+    ResetEvent(m_hEvent);
     SendTimeout();
     FillRequestBlock(request);
-    ResetEvent(m_hEvent);
     m_pSend(m_pRequest.get());
     if (!WaitForEnd()) {
         AbortHungCommand(driver);

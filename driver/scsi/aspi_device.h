@@ -2,6 +2,7 @@
 #pragma once
 #include "driver/scsi/scsi_request.h"
 #include "platform/aspi.h"
+#include <atomic>
 #include <memory>
 #include <string>
 #include <vector>
@@ -33,6 +34,7 @@ public:
     long SetTimeout(long milliseconds); // answers the time-out before
 
     void Execute(const ScsiRequest& request, SDKDriverBaseC* driver); // -4410: it hung. Else CheckStatus tells the end.
+    void Cancel(); // for another thread: a command that does not end soon is aborted
     const unsigned char* GetRequestBlock() const { return &m_pRequest->SRB_Cmd; }
     static void CheckStatus(const unsigned char* requestBlock); // throws the code of a failure
     ConstBytes GetSense() const { return m_pRequest->SenseArea; }
@@ -70,5 +72,6 @@ private:
     std::vector<unsigned char> m_InquiryArea;
     Bytes m_Inquiry;
     std::unique_ptr<SRB_ExecSCSICmd> m_pRequest = std::make_unique<SRB_ExecSCSICmd>();
-    HANDLE m_hEvent = nullptr;
+    std::atomic<HANDLE> m_hEvent = nullptr;
+    std::atomic<bool> m_bCancelled = false;
 };

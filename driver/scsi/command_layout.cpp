@@ -63,6 +63,7 @@ std::string DescribeBytes(ConstBytes bytes) {
 } // namespace
 
 void SDKCmdC::DumpCdb(int category) const {
+    if (!IsSDKDebugOn(category)) return;
     static constexpr char Rule[] = "--- ----- ------------------------- ---------- ----------- -----\n";
     SDKDebugPrint(category, "Dump of \"%s\" (%d bytes):\n", m_Name, static_cast<int>(m_Buffer.size()));
     SDKDebugPrint(category, "Off Size  Name                      Decimal    Bytes       Ascii\n");

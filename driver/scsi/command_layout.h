@@ -1,5 +1,5 @@
 // Commands and their data as named fields, most significant byte first.
-//     inline constexpr CommandLayout ReadImageCDB{"ReadCDB", {Byte("OperationCode", 0x28), ..., Triple("TransferLength")}};
+//     inline constexpr CommandLayout ReadImageCDB{"ReadCDB", {Byte("OperationCode", 0x28), Triple("TransferLength")}};
 //     Command<ReadImageCDB> cdb;
 //     cdb.Set<"TransferLength">(length); // a name that the layout lacks does not compile
 // Several layouts share a text name: it serves traces only, never to find a layout.
@@ -28,7 +28,7 @@ constexpr SDKCmdFieldC Word(const char* name, unsigned long initial = 0) { retur
 constexpr SDKCmdFieldC Triple(const char* name, unsigned long initial = 0) { return {CMDType::Triple, name, 3, initial}; }
 constexpr SDKCmdFieldC Dword(const char* name, unsigned long initial = 0) { return {CMDType::Dword, name, 4, initial}; }
 constexpr SDKCmdFieldC Container() { return {CMDType::Container, "bitfield", 1}; }
-constexpr SDKCmdFieldC Area(const char* name, int size) { return {CMDType::Area, name, size}; } // zeros at first
+constexpr SDKCmdFieldC Area(const char* name, int size) { return {CMDType::Area, name, size}; } // of zeros
 
 consteval SDKCmdFieldC Bits(const char* name, unsigned char mask, unsigned long initial = 0) {
     const unsigned run = mask >> std::countr_zero(mask);

@@ -33,10 +33,10 @@ bool DriverDevice::MatchSTI(const std::string& deviceName) {
         WriteDriverLog("MatchSTI return 0 because not found");
         return false;
     }
-    const long usbByDefault = ReadSetscanNumber(driver, "Sti", 1);
-    const bool isAllowed = device->bus == DeviceListEntry::Scsi
-                               ? ReadSetscanNumber(driver, "StiScsi", 0) != 0
-                               : ReadSetscanNumber(driver, "StiUsb", usbByDefault) != 0;
+    const long usb = ReadSetscanNumber(driver, "StiUsb", ReadSetscanNumber(driver, "Sti", 1));
+    const long scsi = ReadSetscanNumber(driver, "StiScsi", 0);
+    WriteDriverLogF("bStiScsiEnabled=%d, bStiUsbEnabled=%d", scsi != 0, usb != 0);
+    const bool isAllowed = (device->bus == DeviceListEntry::Usb ? usb : scsi) != 0;
     WriteDriverLogF("MatchSTI return %d", isAllowed);
     if (isAllowed) m_lStiModel = device->model;
     return isAllowed;

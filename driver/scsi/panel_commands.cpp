@@ -41,7 +41,7 @@ PanelReadRecord SDK_DRIVERC::GetReadPanel() {
     return state;
 }
 
-// A stop key ends the scan that it was pressed in; outside of a scan it is kept for the next one.
+// A stop that the scan sees itself ends this scan; any other one keeps the next page from being scanned.
 void SDK_DRIVERC::NotePanelKeys(const char* reader, bool startKey, bool stopKey) {
     if (startKey) {
         WriteDriverLogF("%s StartKey Check  StartKey ON", reader);
@@ -49,9 +49,9 @@ void SDK_DRIVERC::NotePanelKeys(const char* reader, bool startKey, bool stopKey)
     }
     if (!stopKey) return;
     WriteDriverLogF("%s StopKey Check  StopKey ON", reader);
-    if (ScanAhead != 0) m_bScanStopRequest = true;
-    else if (m_bScanning && m_bInScanPages && IsScanThread()) m_bScanStopRequest = m_bScanStopRequest || !m_bStopKeyPending;
-    else m_bStopKeyPending = m_bStopKeyPending || !m_bScanStopRequest;
+    const bool inItsScan = m_bScanning && m_bInScanPages && IsScanThread();
+    if (ScanAhead != 0 || (inItsScan && !m_bStopKeyPending)) m_bScanStopRequest = true;
+    else if (!inItsScan && !m_bScanStopRequest) m_bStopKeyPending = true;
 }
 
 // ---- Locking the keys ----

@@ -1,6 +1,6 @@
 // What the scanner is and how it is
 #include "driver/driver_log.h"
-#include "driver/scsi/command_set.h"
+#include "driver/scsi/inquiry_page.h"
 #include "driver/scsi/model_parameters.h"
 #include "driver/sdk_driver.h"
 #include "KorClassLib/shared_library.h"
@@ -31,23 +31,8 @@ ConstBytes SDK_DRIVERC::StandardInquiry() {
     return cache.StoreStandardInquiry(answer);
 }
 
-InquiryInfo SDK_DRIVERC::Inquiry(bool refresh) {
-    constexpr unsigned char FunctionBit = 0x10;
-    ScannerCache& cache = m_Device.GetCache();
-    const std::optional<InquiryInfo> known = cache.GetInquiry();
-    if (known && !refresh) return *known;
-    Command<InquiryPageF0Data> page;
-    if (m_bDriverStarted) ExecuteReadData(Command<InquiryPageF0CDB>(), page);
-    WriteDriverLog("Inquiry");
-    if (m_Device.IsNoDevice()) {
-        constexpr long Resolution = 600;
-        page.Set<"Basic_X_Resolution">(Resolution);
-        page.Set<"Basic_Y_Resolution">(Resolution);
-        page.Set<"WindowWidth">((Resolution * m_MaxWidth).IntegerPart());
-        page.Set<"WindowLength">((Resolution * m_MaxLength).IntegerPart());
-        page.Set<"InstalledOption">(0xFF);
-    }
-    InquiryInfo info = known.value_or(InquiryInfo());
+InquiryInfo DecodeInquiryPage(const Command<InquiryPageF0Data>& page) {
+    InquiryInfo info;
     info.Basic_X_Resolution = page.Get<"Basic_X_Resolution">();
     info.Basic_Y_Resolution = page.Get<"Basic_Y_Resolution">();
     info.ResStepX = page.Get<"ResStepX">();
@@ -61,7 +46,26 @@ InquiryInfo SDK_DRIVERC::Inquiry(bool refresh) {
     info.WindowLength = page.Get<"WindowLength">();
     info.Function = page.Get<"Function">();
     info.InstalledOption = page.Get<"InstalledOption">();
-    if (info.Function & FunctionBit) info.FunctionFlag = 1; // for good
+    return info;
+}
+
+InquiryInfo SDK_DRIVERC::Inquiry(bool refresh) {
+    constexpr unsigned char FunctionBit = 0x10;
+    ScannerCache& cache = m_Device.GetCache();
+    const std::optional<InquiryInfo> known = cache.GetInquiry();
+    if (known && !refresh) return *known;
+    Command<InquiryPageF0Data> page;
+    if (m_bDriverStarted) ExecuteReadData(Command<InquiryPageF0CDB>(), page);
+    WriteDriverLog("Inquiry");
+    InquiryInfo info = DecodeInquiryPage(page);
+    if (m_Device.IsNoDevice()) {
+        constexpr long Resolution = 600;
+        info.Basic_X_Resolution = info.Basic_Y_Resolution = Resolution;
+        info.WindowWidth = (Resolution * m_MaxWidth).IntegerPart();
+        info.WindowLength = (Resolution * m_MaxLength).IntegerPart();
+        info.InstalledOption = 0xFF;
+    }
+    if ((info.Function & FunctionBit) || (known && known->FunctionFlag)) info.FunctionFlag = 1; // once there, for good
     WriteDriverLogF("WindowWidth=%lu, WindowLength=%lu", info.WindowWidth, info.WindowLength);
     if (m_bDriverStarted) cache.StoreInquiry(info);
     return info;

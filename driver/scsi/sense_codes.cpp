@@ -3,7 +3,7 @@
 
 namespace {
 
-enum SenseKey { NotReady = 2, MediumError, HardwareError, IllegalRequest, UnitAttention, Aborted = 11, Miscompare = 14 };
+enum SenseKey { NotReady = 2, MediumError, HardwareError, IllegalRequest, UnitAttention, Aborted = 11, Differs = 14 };
 constexpr int AnyCode = -1;
 
 struct Row {
@@ -39,8 +39,8 @@ constexpr Row Rows[] = {
     {IllegalRequest, 0x5500, {-4708}}, // the scanner's memory is full
     {UnitAttention, 0x2900, {-4400}},
     {Aborted, 0x8000, {-4410}},
-    {Miscompare, 0x3B0D, {-4761}}, // more sheets than told
-    {Miscompare, 0x3B0E, {-4762}}, // fewer
+    {Differs, 0x3B0D, {-4761}}, // more sheets than told
+    {Differs, 0x3B0E, {-4762}}, // fewer
 };
 
 } // namespace

@@ -20,6 +20,7 @@ public:
 
     void Execute(const ScsiRequest& request); // ends in CheckError
     void RequestSense(SDKCmdC& sense) const; // of the command that failed last
+    void CancelCommand() { m_Aspi.Cancel(); } // another thread's, unless it ends soon
 
     bool IsSti() const { return !m_bUseAspi && m_pContext && m_pContext->IsOpen(); }
     void OpenStiDevice(); // again, after it was closed for another program; -1111: that one still has it
