@@ -14,13 +14,6 @@ long WholeBytes(long long bits, long multiple) { // the bytes of a line that end
 }
 } // namespace
 
-void PixelDeleter::operator()(unsigned char* pixels) const {
-    if (isVirtual)
-        VirtualFree(pixels, 0, MEM_RELEASE);
-    else
-        delete[] pixels;
-}
-
 CImageInfo::CImageInfo(long width, long sync, long height, long bps, long spp, long rgbOrder) {
     m_OwnHeader.lWidth = width;
     m_OwnHeader.lSync = sync;
@@ -53,7 +46,7 @@ CImageInfo CImageInfo::OnBuffer(long width, long sync, long height, long bps, lo
 }
 
 CImageInfo CImageInfo::OnBufferEx(long width, long sync, long height, long bps, long spp, long rgbOrder,
-                                  PixelMemory pixels, unsigned long size) {
+                                  BlockMemory pixels, unsigned long size) {
     CImageInfo image = OnBuffer(width, sync, height, bps, spp, rgbOrder, pixels.get(), size);
     image.m_Pixels = std::move(pixels);
     return image;
@@ -107,12 +100,8 @@ unsigned char* CImageInfo::GetPixelAddress(long x, long y) const {
 }
 
 unsigned char* CImageInfo::AllocBuffer(unsigned long long size) {
-    void* memory = nullptr;
-    if (size > 0) {
-        if (size <= 0x7FFFFFFF) memory = VirtualAlloc(nullptr, size, MEM_RESERVE | MEM_COMMIT, PAGE_READWRITE);
-        if (!memory) ThrowError(outOfMemory);
-    }
-    m_Pixels = PixelMemory(static_cast<unsigned char*>(memory));
+    m_Pixels = size > 0 ? AllocateBlock(size) : BlockMemory();
+    if (m_Pixels) std::memset(m_Pixels.get(), 0, size);
     return m_pHeader->lpBuffer = m_Pixels.get();
 }
 
@@ -127,7 +116,7 @@ unsigned char* CImageInfo::SetBuffer(void* buffer) {
     return m_pHeader->lpBuffer = static_cast<unsigned char*>(buffer);
 }
 
-PixelMemory CImageInfo::DetachBuffer() { return std::move(m_Pixels); }
+BlockMemory CImageInfo::DetachBuffer() { return std::move(m_Pixels); }
 
 void CImageInfo::SetHeight(long height) {
     m_pHeader->lHeight = height;

@@ -1,7 +1,7 @@
 // The image object of the driver: a fixed header, as the image libraries read it, over pixels that the object owns
 // or only looks at. An image belongs to one thread at a time.
 #pragma once
-#include <memory>
+#include "KorClassLib/block_memory.h"
 #include <source_location>
 
 struct IMAGEINFO {
@@ -22,12 +22,6 @@ struct ImageArea {
     long x = 0, y = 0, width = 0, height = 0;
 };
 
-struct PixelDeleter {
-    bool isVirtual = true; // from VirtualAlloc, else from new[]
-    void operator()(unsigned char* pixels) const;
-};
-using PixelMemory = std::unique_ptr<unsigned char[], PixelDeleter>;
-
 class CImageInfo;
 using ImagePtr = std::unique_ptr<CImageInfo>;
 
@@ -41,7 +35,7 @@ public:
     static CImageInfo OnBuffer(long width, long sync, long height, long bps, long spp, long rgbOrder, void* buffer,
                                unsigned long size);
     static CImageInfo OnBufferEx(long width, long sync, long height, long bps, long spp, long rgbOrder,
-                                 PixelMemory pixels, unsigned long size); // takes the pixels over
+                                 BlockMemory pixels, unsigned long size); // takes the pixels over
     static CImageInfo OnHeader(IMAGEINFO& header);                        // works in the caller's header
     static CImageInfo View(const CImageInfo& image);                      // a header of its own, the same pixels
     static CImageInfo CopyData(const IMAGEINFO& header); // copies the pixels, not origin and resolution
@@ -73,10 +67,10 @@ public:
     unsigned char* GetPixelAddress(long x, long y) const;
 
     // Who owns the pixels
-    unsigned char* AllocBuffer(unsigned long long size); // the header is not changed
+    unsigned char* AllocBuffer(unsigned long long size); // zeros; the header is not changed
     void FreeBuffer();
     unsigned char* SetBuffer(void* buffer); // not while it owns pixels: null then
-    PixelMemory DetachBuffer();             // the header goes on pointing to them
+    BlockMemory DetachBuffer();             // the header goes on pointing to them
 
     // Changes of the header alone
     void SetWidth(long width) { m_pHeader->lWidth = width; }
@@ -141,7 +135,7 @@ private:
 
     IMAGEINFO m_OwnHeader;
     IMAGEINFO* m_pHeader = &m_OwnHeader;
-    PixelMemory m_Pixels; // empty: the pixels belong to somebody else
+    BlockMemory m_Pixels; // empty: the pixels belong to somebody else
     bool m_bWhiteIsZero = false;
 };
 

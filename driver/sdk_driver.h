@@ -175,7 +175,7 @@ public:
     void FeedPage(bool waitOnPanel = false, bool firstLoad = false);
     void ScanConditionSetup(); // unit, windows, scan mode
     void PageProcessingSet(bool bothSides, bool front); // SCAN; marks the sides in process
-    int ReadRound(SDKMsgDataC& data, long wanted, long lineBytes); // 0 goes on; else the ending code
+    int ReadRound(SDKMsgDataC& data, long wanted); // 0 goes on; else the ending code
     virtual TranStatus ReadTransferByteCalc(long budget, const ImageForm& form = {}); // lines and bytes a read
     virtual long GetByteSync(const ImageForm& form = {}); // bytes a line of one plane
     virtual long GetSyncFromWidth(long width, bool keepPixelBytes, long samples = 0, long bits = 0) = 0; // the same
@@ -268,7 +268,6 @@ public:
     // Leaves the part to send
     void WritePageData(DataMsgPtr& data, bool last, bool writeFront, bool writeBack, int splitMode = 0);
     std::pair<DataMsgPtr, DataMsgPtr> SplitReadData(DataMsgPtr source, long frontBytes, long backBytes, int mode);
-    void SplitColorPlanes(SDKMsgDataC& data, long lines, long lineBytes); // RGB pixels to planes, in place
     void PageProcessingDone(); // of a side; the next one is chosen
     bool IsPageBuffered() const { return m_pPageFrontImageBuffer.bPageComplete || m_pPageBackImageBuffer.bPageComplete; }
     void ClearPageBuffers(bool front, bool back);
@@ -301,7 +300,7 @@ public:
     ImagePtr PreFilterBlock(ImagePtr image, FilterParameter& parameter); // polarity
     ImagePtr BlockFilterProcess(ImagePtr block, FilterParameter& parameter); // -4500 when a step fails
     ImagePtr PageFilterProcess(ImagePtr page, FilterParameter& parameter);
-    ImagePtr CreateImageInfoFromMessage(const SDKMsgDataC& data, const FilterParameter& parameter); // null without data
+    ImagePtr CreateImageInfoFromMessage(SDKMsgDataC& data, const FilterParameter& parameter); // null without a line
     ImagePtr CreateImageInfoFromBuffer(CLargeBuffer& page, const FilterParameter& parameter);
 
     // driver/FilterProcess/page_steps.cpp

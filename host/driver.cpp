@@ -4,6 +4,8 @@
 #include <dlfcn.h>
 #include <strings.h>
 
+namespace host {
+
 namespace {
 constexpr long RangeFlag = 0x20000, ListFlag = 0x40000;
 constexpr int FirstEntry = 0xFFFF, LastEntry = 0xFFFE, Step = 0xFFFD; // instead of a number, in a range
@@ -18,19 +20,28 @@ struct Driver::Choices {
     long first = 0, last = 0, step = 0; // of a range
 };
 
-Driver::Driver(const std::string& moduleFile) : m_Module(dlopen(moduleFile.c_str(), RTLD_NOW | RTLD_LOCAL)) {
-    if (!m_Module) throw std::runtime_error(std::string("The driver does not load: ") + dlerror());
-    m_PixMain = reinterpret_cast<ModuleEntry>(dlsym(m_Module, "PixMain"));
-    if (!m_PixMain) throw std::runtime_error(moduleFile + " is no scanner driver");
+Driver::Module::Module(const std::string& file) : handle(dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL)) {
+    if (!handle) throw std::runtime_error(std::string("The driver does not load: ") + dlerror());
+}
+Driver::Module::~Module() {
+    if (handle) dlclose(handle);
+}
 
+Driver::Driver(const std::string& moduleFile)
+    : m_Module(moduleFile), m_PixMain(reinterpret_cast<ModuleEntry>(dlsym(m_Module.handle, "PixMain"))) {
+    if (!m_PixMain) throw std::runtime_error(moduleFile + " is no scanner driver");
+    Create();
+}
+Driver::Driver(ModuleEntry entry) : m_PixMain(entry) { Create(); }
+
+void Driver::Create() {
     ModuleRecord creation{m_PixMain, 0, nullptr, 0};
     Send(Message::NewDriver, 0, &creation);
     m_Record = creation.instance;
 }
 
 Driver::~Driver() {
-    if (m_Record) m_PixMain(m_Record, long(Message::EndDriver), 0, 0);
-    dlclose(m_Module);
+    if (m_Record) Ask(Message::EndDriver);
 }
 
 void Driver::Start() { Send(Message::StartDriver); }
@@ -131,3 +142,5 @@ void Driver::Set(const TagFacts& tag, const std::string& value) {
         throw std::runtime_error(tag.name + " cannot be \"" + value + "\" now. Allowed: " + Allowed(tag) + ".");
     Send(Message::SetText, Packed(tag.id), text.data());
 }
+
+} // namespace host

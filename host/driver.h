@@ -5,7 +5,10 @@
 #include <string>
 #include <vector>
 
-struct InstanceRecord;
+struct InstanceRecord; // the driver's own
+
+namespace host {
+
 using ModuleEntry = long (*)(InstanceRecord* record, long message, long parameter1, long parameter2);
 struct ModuleRecord {
     ModuleEntry entry;
@@ -36,6 +39,7 @@ struct DriverError : std::runtime_error {
 class Driver {
 public:
     explicit Driver(const std::string& moduleFile);
+    explicit Driver(ModuleEntry entry); // of a module that is loaded already
     ~Driver();
     Driver(const Driver&) = delete;
 
@@ -57,7 +61,16 @@ private:
     struct Choices;
     Choices GetChoices(const TagFacts& tag);
 
-    void* m_Module;
+    struct Module { // loaded for as long as the driver lives
+        explicit Module(const std::string& file);
+        Module() = default;
+        Module(const Module&) = delete;
+        ~Module();
+        void* handle = nullptr;
+    } m_Module;
     ModuleEntry m_PixMain;
+    void Create();
     InstanceRecord* m_Record = nullptr;
 };
+
+} // namespace host

@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
+namespace host {
+
 namespace {
 enum TagId { ImageWidth = 256, ImageLength = 257, BitsPerSample = 258, Compression = 259, PhotoMetric = 262,
              SamplesPerPixel = 277, XResolution = 282, YResolution = 283, LastPageSide = 1791 };
@@ -84,3 +86,5 @@ bool PageReader::Read(Page& page) {
     page = std::move(m_Page);
     return answer != NoPaper;
 }
+
+} // namespace host

@@ -2,6 +2,8 @@
 #pragma once
 #include "host/driver.h"
 
+namespace host {
+
 struct Page {
     int width = 0, length = 0;
     int samples = 1, bits = 8; // a pixel; bits of a sample
@@ -29,3 +31,5 @@ private:
     Driver& m_Driver;
     Page m_Page;
 };
+
+} // namespace host

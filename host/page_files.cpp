@@ -6,6 +6,8 @@
 #include <png.h>
 #include <tiffio.h>
 
+namespace host {
+
 namespace {
 using File = std::unique_ptr<FILE, int (*)(FILE*)>;
 
@@ -150,3 +152,5 @@ std::unique_ptr<PageWriter> PageWriter::Create(const std::string& format, const 
     if (pnm) return std::make_unique<PnmFiles>(folder);
     return std::make_unique<PngFiles>(folder);
 }
+
+} // namespace host

@@ -3,9 +3,13 @@
 #include "host/page.h"
 #include <memory>
 
+namespace host {
+
 class PageWriter {
 public:
     virtual ~PageWriter() = default;
     virtual void Write(const Page& page, int sheet) = 0;
     static std::unique_ptr<PageWriter> Create(const std::string& format, const std::string& folder); // null: unknown
 };
+
+} // namespace host

@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <iostream>
 
+using namespace host;
+
 namespace {
 constexpr const char* Usage =
     "scan [--sheets DIR] [--out DIR] [--model NAME] [--connection NAME] [--set Tag=value]... [--format png|tiff|pnm]\n"

@@ -7,6 +7,8 @@
 #include <stdexcept>
 #include <strings.h>
 
+namespace host {
+
 TagList::TagList(const std::string& file) {
     std::ifstream input(file);
     if (!input) throw std::runtime_error("The list of settings is missing: " + file);
@@ -38,3 +40,5 @@ const TagFacts& TagList::Find(const std::string& name) const {
     throw std::runtime_error("There is no setting \"" + name + "\"." +
                              (near.empty() ? " --tags lists them all." : near + "."));
 }
+
+} // namespace host

@@ -3,6 +3,8 @@
 #include <string>
 #include <vector>
 
+namespace host {
+
 struct TagFacts {
     std::string name;
     int id;
@@ -16,3 +18,5 @@ public:
 private:
     std::vector<TagFacts> m_Tags;
 };
+
+} // namespace host

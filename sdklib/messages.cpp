@@ -3,12 +3,10 @@
 #include "platform/windows.h"
 #include "sdklib/debug_log.h"
 #include <algorithm>
-#include <mutex>
-#include <new>
-#include <utility>
+#include <cstring>
 
 static constexpr const char* TypeNames[] = {
-    "SDK_MSG_WINDOW_START, // 0", "SDK_MSG_WINDOW_DONE, // 1", "SDK_MSG_TAG_LONG, // 2",  "SDK_MSG_DATA, // 3",
+    "SDK_MSG_WINDOW_START, // 0", "SDK_MSG_WINDOW_DONE, // 1", "SDK_MSG_TAG_LONG, // 2", "SDK_MSG_DATA, // 3",
     "SDK_MSG_ERROR, // 4",        "SDK_MSG_SCAN_DONE, // 5",   "SDK_MSG_TAG_ASCII, // 6", "SDK_MSG_TAG_RAT, // 7",
     "SDK_MSG_BARDATAREADY, // 8", "SDK_MSG_NEXTPAGE, // 9",
 };
@@ -41,58 +39,16 @@ void LogMessage(int category, const char* queue, const SDKMsgC& message) {
 SDKMsgErrorC::SDKMsgErrorC(int code, bool simulated)
     : m_nCode(code), m_dwTick(code == -4401 ? GetTickCount() : 0), m_bSimulated(simulated) {}
 
-namespace {
-// Images travel in messages of up to these sizes.
-constexpr size_t BlockSizes[] = {64 << 10, 1 << 20};
-constexpr size_t MostSpareBytes = 32 << 20;
-
-struct SpareBlock { // at the start of the block itself
-    SpareBlock* next;
-};
-struct SpareBlocks {
-    std::mutex lock;
-    SpareBlock* first[std::size(BlockSizes)]{};
-    size_t bytes = 0;
-    ~SpareBlocks() { Free(); }
-    void Free() {
-        const std::lock_guard guard(lock);
-        for (SpareBlock*& block : first)
-            while (block) delete[] reinterpret_cast<unsigned char*>(std::exchange(block, block->next));
-        bytes = 0;
-    }
-} spareBlocks;
-} // namespace
-
-SDKMsgDataC::Block SDKMsgDataC::NewBlock(size_t capacity) {
-    const auto size = std::ranges::lower_bound(BlockSizes, capacity);
-    if (capacity <= BlockSizes[0] / 2 || size == std::end(BlockSizes)) return {new unsigned char[capacity], {capacity}};
-    {
-        const std::lock_guard guard(spareBlocks.lock);
-        SpareBlock*& spare = spareBlocks.first[size - BlockSizes];
-        if (spare) {
-            spareBlocks.bytes -= *size;
-            return {reinterpret_cast<unsigned char*>(std::exchange(spare, spare->next)), {*size}};
-        }
-    }
-    return {new unsigned char[*size], {*size}};
-}
-void SDKMsgDataC::Recycle::operator()(unsigned char* block) const {
-    const auto known = std::ranges::find(BlockSizes, size);
-    if (known != std::end(BlockSizes)) {
-        const std::lock_guard guard(spareBlocks.lock);
-        if (spareBlocks.bytes + size <= MostSpareBytes) {
-            SpareBlock*& first = spareBlocks.first[known - BlockSizes];
-            first = new (block) SpareBlock{first};
-            spareBlocks.bytes += size;
-            return;
-        }
-    }
-    delete[] block;
-}
-void SDKMsgDataC::FreeSpareBlocks() { spareBlocks.Free(); }
-
 SDKMsgDataC::SDKMsgDataC(size_t capacity, long plane)
-    : m_Bytes(NewBlock(capacity)), m_Capacity(capacity), m_Size(capacity), m_lPlane(plane) {}
+    : m_Bytes(AllocateBlock(capacity)), m_Capacity(capacity), m_Size(capacity), m_lPlane(plane) {}
+SDKMsgDataC::SDKMsgDataC(BlockMemory bytes, size_t size)
+    : m_Bytes(std::move(bytes)), m_Capacity(size), m_Size(size), m_lPlane(0) {}
+
+BlockMemory SDKMsgDataC::Detach() {
+    if (m_Offset > 0) std::memmove(m_Bytes.get(), m_Bytes.get() + m_Offset, m_Size);
+    m_Capacity = m_Size = m_Offset = 0;
+    return std::move(m_Bytes);
+}
 
 void SDKMsgDataC::SetSize(size_t size) {
     if (size > GetCapacity()) ThrowError(-4501);

@@ -1,5 +1,6 @@
 // The messages between scan thread, filter threads and host thread. A message owns what it carries.
 #pragma once
+#include "KorClassLib/block_memory.h"
 #include "KorClassLib/bytes.h"
 #include "KorClassLib/rational.h"
 #include <deque>
@@ -93,6 +94,8 @@ public:
 class SDKMsgDataC : public SDKPlainMsgC<SDK_MSG_DATA> {
 public:
     explicit SDKMsgDataC(size_t capacity, long plane = 0); // the bytes are not cleared
+    SDKMsgDataC(BlockMemory bytes, size_t size);           // takes them over
+    BlockMemory Detach(); // gives them away, from the first one on
     Bytes GetData() { return {m_Bytes.get() + m_Offset, m_Size}; }
     ConstBytes GetData() const { return {m_Bytes.get() + m_Offset, m_Size}; }
     size_t GetSize() const { return m_Size; }
@@ -102,16 +105,8 @@ public:
     // 0: no single plane; 1 to 3: red, green, blue; negative: the same of a later window
     long GetPlane() const { return m_lPlane; }
     void SetPlane(long plane) { m_lPlane = plane; }
-    static void FreeSpareBlocks(); // kept from former messages
 private:
-    // Fresh memory costs many times the copy into it, so that blocks serve message after message.
-    struct Recycle {
-        size_t size;
-        void operator()(unsigned char* block) const;
-    };
-    using Block = std::unique_ptr<unsigned char[], Recycle>;
-    static Block NewBlock(size_t capacity);
-    const Block m_Bytes;
+    BlockMemory m_Bytes;
     size_t m_Capacity, m_Size, m_Offset = 0;
     long m_lPlane;
 };

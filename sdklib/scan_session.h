@@ -50,7 +50,7 @@ struct ScanSession {
     ScanSession(const ScanSession&) = delete;
     ~ScanSession() {
         Join();
-        SDKMsgDataC::FreeSpareBlocks();
+        FreeSpareBlocks();
     }
 
     // Starts the scan thread, and before it the filter threads that take part. The session is as Join left it.

@@ -100,48 +100,22 @@ void SDK_DRIVERC::SendImageParameter(const FilterParameter& parameter) {
     send(257, parameter.GetFinalLength());
 }
 
-namespace {
-void CopyInverted(const unsigned char* source, unsigned char* target, size_t count) {
-    for (size_t i = 0; i < count; ++i) target[i] = static_cast<unsigned char>(~source[i]);
-}
-// Each line holds its red, its green and its blue samples; the host wants them pixel by pixel.
-void CopyInterleaved(const unsigned char* source, unsigned char* target, long width, size_t count) {
-    const size_t lineBytes = size_t(width) * 3;
-    for (size_t done = 0; done + lineBytes <= count; done += lineBytes, source += lineBytes) {
-        const unsigned char *red = source, *green = red + width, *blue = green + width;
-        for (long x = 0; x < width; ++x, target += 3) {
-            target[0] = red[x];
-            target[1] = green[x];
-            target[2] = blue[x];
-        }
-    }
-}
-} // namespace
-
+// A block of lines travels on in its own memory; only a page that is worked on as a whole has to be cut up.
 void SDK_DRIVERC::SendImageData1M(ImagePtr image, const FilterParameter& parameter) {
     if (!image) return;
     constexpr size_t Largest = 0x100000;
-    const long samples = image->GetSpp();
-    if (samples != 1 && samples != 3) ThrowError(-4523);
-    const bool inPlanes = samples == 3 && parameter.Photo != 2;
-    const bool inverted = samples == 1 && !(parameter.Photo == 1 && !image->IsWhiteZero()) &&
-                          !(parameter.Photo == 0 && image->IsWhiteZero());
-    const size_t lineBytes = size_t(std::max(image->GetWidth() * 3, 1l));
-    const size_t step = inPlanes ? std::max(Largest / lineBytes, size_t(1)) * lineBytes : Largest;
-    const unsigned char* source = image->GetBuffer();
-    for (size_t left = image->GetSize(); left > 0;) {
+    if (image->GetSpp() != 1 && image->GetSpp() != 3) ThrowError(-4523);
+    if (image->GetSpp() == 1 && image->IsWhiteZero() != (parameter.Photo == 0)) image->Invert();
+    const auto send = [this](DataMsgPtr message) {
         if (m_bEnding) ThrowError(-4433);
-        const size_t count = std::min(left, step);
-        auto message = std::make_unique<SDKMsgDataC>(count);
-        unsigned char* const target = message->GetData().data();
-        if (inPlanes)
-            CopyInterleaved(source, target, image->GetWidth(), count);
-        else if (inverted)
-            CopyInverted(source, target, count);
-        else
-            std::memcpy(target, source, count);
         PutBuffer(m_qExtra, std::move(message));
-        source += count;
-        left -= count;
+    };
+    const size_t size = image->GetSize();
+    if (size <= Largest)
+        if (BlockMemory pixels = image->DetachBuffer()) return send(std::make_unique<SDKMsgDataC>(std::move(pixels), size));
+    for (size_t done = 0; done < size; done += Largest) {
+        auto message = std::make_unique<SDKMsgDataC>(std::min(size - done, Largest));
+        std::memcpy(message->GetData().data(), image->GetBuffer() + done, message->GetSize());
+        send(std::move(message));
     }
 }

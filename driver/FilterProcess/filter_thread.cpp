@@ -147,8 +147,8 @@ void PageFilter::FinishJpegPage() {
 // Lines that the scanner did not deliver, in the form in which it would have
 ImagePtr PageFilter::MakeWhite(long lines) {
     const bool isBiLevel = m_Parameter.TrueBitsPerSample == 1;
-    auto white = std::make_unique<CImageInfo>(m_Parameter.Width, (m_Parameter.TransferWidthSync + 3) / 4 * 4, lines,
-                                              m_Parameter.BitsPerSample, m_Parameter.TrueSamplesPerPixel, 1);
+    auto white = std::make_unique<CImageInfo>(m_Parameter.Width, m_Parameter.GetInputLineSync(), lines,
+                                              m_Parameter.BitsPerSample, m_Parameter.TrueSamplesPerPixel, 0);
     white->SetPolarity(isBiLevel);
     std::memset(white->GetBuffer(), isBiLevel ? 0x00 : 0xFF, white->GetSize());
     return m_Driver.PreFilterBlock(std::move(white), m_Parameter);

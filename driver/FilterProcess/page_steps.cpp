@@ -15,7 +15,7 @@ ImagePtr SDK_DRIVERC::FLTRowWindow(ImagePtr image, FilterParameter& parameter, l
     if (flags & WholePage) image->DeleteLines(0, parameter.UpperOffsetLine);
     const long left = std::max((sensor - parameter.ScanPageWidth) / 2, 0l) + parameter.XPosition;
     image->SetWidth(parameter.TrueWidth);
-    image->AlignLines(4, left);
+    image->PackLines(left);
     if (flags & FirstBlock) image->DeleteLines(0, parameter.YPosition);
     if (parameter.TrueLength < image->GetHeight()) image->SetHeight(parameter.TrueLength);
     return image;

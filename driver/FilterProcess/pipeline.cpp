@@ -1,6 +1,5 @@
 // Runs the filter steps over a page, whole or block by block
 #include "driver/FilterProcess/filter_steps.h"
-#include "driver/FilterProcess/image_helpers.h"
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
 
@@ -85,12 +84,13 @@ ImagePtr SDK_DRIVERC::PageFilterProcess(ImagePtr page, FilterParameter& paramete
     return page;
 }
 
-ImagePtr SDK_DRIVERC::CreateImageInfoFromMessage(const SDKMsgDataC& data, const FilterParameter& parameter) {
-    const long line = parameter.GetInputLineSync();
-    if (data.GetSize() == 0 || line <= 0) return nullptr;
-    const long aligned = (parameter.TransferWidthSync + 3) / 4 * 4;
-    ImagePtr image = CreateImageInfo(data.GetData(), parameter.Width, aligned, long(data.GetSize()) / line,
-                                     parameter.BitsPerSample, parameter.TrueSamplesPerPixel, 1);
+// The image works in the memory of the message.
+ImagePtr SDK_DRIVERC::CreateImageInfoFromMessage(SDKMsgDataC& data, const FilterParameter& parameter) {
+    const long line = parameter.GetInputLineSync(), lines = line > 0 ? long(data.GetSize()) / line : 0;
+    if (lines == 0) return nullptr;
+    auto image = std::make_unique<CImageInfo>(
+        CImageInfo::OnBufferEx(parameter.Width, line, lines, parameter.BitsPerSample, parameter.TrueSamplesPerPixel, 0,
+                               data.Detach(), static_cast<unsigned long>(line * lines)));
     DescribeImage(*image, parameter);
     return image;
 }
@@ -98,8 +98,8 @@ ImagePtr SDK_DRIVERC::CreateImageInfoFromMessage(const SDKMsgDataC& data, const 
 ImagePtr SDK_DRIVERC::CreateImageInfoFromBuffer(CLargeBuffer& page, const FilterParameter& parameter) {
     const long line = parameter.GetInputLineSync();
     if (line <= 0) ThrowError(-4433);
-    auto image = std::make_unique<CImageInfo>(parameter.Width, parameter.TransferWidthSync, long(page.GetSize()) / line,
-                                              parameter.BitsPerSample, parameter.TrueSamplesPerPixel, 1);
+    auto image = std::make_unique<CImageInfo>(parameter.Width, line, long(page.GetSize()) / line, parameter.BitsPerSample,
+                                              parameter.TrueSamplesPerPixel, 0);
     page.SetPointer(0);
     page.Read(image->GetBuffer(), std::min(page.GetSize(), image->GetSize()));
     DescribeImage(*image, parameter);

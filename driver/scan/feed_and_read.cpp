@@ -178,7 +178,7 @@ int SDK_DRIVERC::ReadTransfer(Bytes destination) {
     return EndOfImage;
 }
 
-int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, long wanted, long lineBytes) {
+int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, long wanted) {
     const size_t most = m_MaxTransferBytes / m_lReadLineUnit * m_lReadLineUnit;
     data.SetSize(wanted);
     const Bytes buffer = data.GetData();
@@ -202,9 +202,6 @@ int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, long wanted, long lineBytes) {
         AllReset(0, bReSamplingParameterSet | bReSamplingScan);
         CountPage();
     }
-    const bool isLineKnown = TagAutoSize == 0 || m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice;
-    if (m_nWindowImageComposition == ColourWindow && !isJpeg && isLineKnown)
-        SplitColorPlanes(data, long(received) / lineBytes, lineBytes);
     return code;
 }
 

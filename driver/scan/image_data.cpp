@@ -76,18 +76,6 @@ void SDK_DRIVERC::WritePageData(DataMsgPtr& data, bool last, bool writeFront, bo
     data = first ? std::move(first) : std::move(second);
 }
 
-void SDK_DRIVERC::SplitColorPlanes(SDKMsgDataC& data, long lines, long lineBytes) {
-    constexpr int Planes = 3;
-    const long pixels = lineBytes / Planes;
-    std::vector<unsigned char> line(pixels * Planes);
-    unsigned char* at = data.GetData().data();
-    for (; lines > 0; --lines, at += lineBytes) {
-        for (long i = 0; i < pixels; ++i)
-            for (int plane = 0; plane < Planes; ++plane) line[plane * pixels + i] = at[Planes * i + plane];
-        std::ranges::copy(line, at);
-    }
-}
-
 // The filtered page takes the place of what the scanner delivered.
 void SDK_DRIVERC::WriteImageData(CPageImageBuffer& page) {
     if (!page.bImageFilterDone) return;

@@ -71,7 +71,7 @@ bool SDK_DRIVERC::ReplayBlock(CPageImageBuffer& page) {
 bool SDK_DRIVERC::ReadBlock() {
     DataMsgPtr data = AllocateReadBuffer();
     if (!std::exchange(m_bTransferSizeCached, true)) m_TranStatus = ReadTransferByteCalc(long(data->GetCapacity()));
-    const int code = ReadRound(*data, long(m_TranStatus.dwTranByteCount), long(m_TranStatus.dwLineBytes));
+    const int code = ReadRound(*data, long(m_TranStatus.dwTranByteCount));
     if (code != 0 && code != EndOfImage) ThrowError(code);
     const bool isComplete = code == EndOfImage;
     if (isComplete && m_nWindowCompressionType == 0)

@@ -264,7 +264,7 @@ TEST_F(Images, OwnershipOfThePixelsIsClear) {
     const Picture before = Read(image);
     IMAGEINFO header;
     image.CopyHeader(header);
-    const PixelMemory pixels = image.DetachBuffer();
+    const BlockMemory pixels = image.DetachBuffer();
     {
         CImageInfo onHeader = CImageInfo::OnHeader(header);
         onHeader.AlignLines(256); // the longer lines belong to the object, the header to us
@@ -277,6 +277,7 @@ TEST_F(Images, OwnershipOfThePixelsIsClear) {
 TEST_F(Images, WithoutMemoryTheImageStays) {
     CImageInfo image = Noise(kGrey);
     const Picture before = Read(image);
+    FreeSpareBlocks();
     platform::FailAllocation(1);
     EXPECT_THROW(image.AlignLines(256), int);
     EXPECT_EQ(Read(image), before);

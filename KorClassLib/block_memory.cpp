@@ -1,0 +1,62 @@
+#include "KorClassLib/block_memory.h"
+#include "KorClassLib/throw_error.h"
+#include "platform/windows.h"
+#include <algorithm>
+#include <mutex>
+#include <vector>
+
+namespace {
+constexpr size_t SmallestKept = 0x10000, MostKept = 0x2000000;
+
+class FreeBlocks {
+public:
+    ~FreeBlocks() { Clear(); }
+    void Clear() {
+        const std::lock_guard lock(m_Lock);
+        for (const Block& block : m_Blocks) VirtualFree(block.address, 0, MEM_RELEASE);
+        m_Blocks.clear();
+        m_Total = 0;
+    }
+    unsigned char* Take(size_t size) {
+        const std::lock_guard lock(m_Lock);
+        const auto block = std::ranges::find(m_Blocks, size, &Block::size);
+        if (block == m_Blocks.end()) return nullptr;
+        unsigned char* const address = block->address;
+        m_Blocks.erase(block);
+        m_Total -= size;
+        return address;
+    }
+    bool Keep(unsigned char* address, size_t size) {
+        const std::lock_guard lock(m_Lock);
+        if (size < SmallestKept || m_Total + size > MostKept) return false;
+        m_Blocks.push_back({address, size});
+        m_Total += size;
+        return true;
+    }
+private:
+    struct Block { unsigned char* address; size_t size; };
+    std::mutex m_Lock;
+    std::vector<Block> m_Blocks;
+    size_t m_Total = 0;
+};
+FreeBlocks& Free() {
+    static FreeBlocks blocks;
+    return blocks;
+}
+} // namespace
+
+void BlockDeleter::operator()(unsigned char* block) const {
+    if (!Free().Keep(block, size)) VirtualFree(block, 0, MEM_RELEASE);
+}
+
+void FreeSpareBlocks() { Free().Clear(); }
+
+BlockMemory AllocateBlock(unsigned long long size) {
+    constexpr unsigned long long Unit = 0x10000, Largest = 0x7FFFFFFF;
+    const size_t whole = size_t(std::min((size + Unit - 1) / Unit * Unit, Largest));
+    unsigned char* block = Free().Take(whole);
+    if (!block && size <= Largest)
+        block = static_cast<unsigned char*>(VirtualAlloc(nullptr, whole, MEM_RESERVE | MEM_COMMIT, PAGE_READWRITE));
+    if (!block) ThrowError(-4500);
+    return BlockMemory(block, {whole});
+}
