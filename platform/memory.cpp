@@ -159,8 +159,23 @@ BOOL VirtualFree(void* address, std::size_t size, DWORD type) {
     return TRUE;
 }
 
-BOOL IsBadReadPtr(const void* address, std::size_t size) { return !IsEachPage(IsReadable, address, size); }
-BOOL IsBadWritePtr(void* address, std::size_t size) { return !IsEachPage(IsWritable, address, size); }
+// The kernel touches all pages at once; older ones cannot, and each page is probed.
+static bool IsTouchable(const void* address, std::size_t size, int advice, bool (*probe)(std::uintptr_t)) {
+    if (size == 0) return true;
+    const auto first = PageDown(reinterpret_cast<std::uintptr_t>(address));
+    const std::uintptr_t end = reinterpret_cast<std::uintptr_t>(address) + size;
+    if (end < first) return false;
+    if (madvise(reinterpret_cast<void*>(first), end - first, advice) == 0) return true;
+    return errno == EINVAL && IsEachPage(probe, address, size);
+}
+BOOL IsBadReadPtr(const void* address, std::size_t size) {
+    constexpr int PopulateRead = 22;
+    return !IsTouchable(address, size, PopulateRead, IsReadable);
+}
+BOOL IsBadWritePtr(void* address, std::size_t size) {
+    constexpr int PopulateWrite = 23;
+    return !IsTouchable(address, size, PopulateWrite, IsWritable);
+}
 
 BOOL IsBadStringPtrA(LPCSTR text, std::size_t limit) {
     const auto start = reinterpret_cast<std::uintptr_t>(text);
