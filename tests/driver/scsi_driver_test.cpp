@@ -278,4 +278,18 @@ TEST_F(ScsiDriver, StillImageServesOnlyTheModelsThatSetscanIniAllows) {
     EXPECT_EQ(driver.m_nModelStringId, 150);
 }
 
+TEST(ScsiStart, OverStillImage) {
+    platform::Reset();
+    platform::Scanner& scanner = platform::AddStillImageDevice();
+    WritePrivateProfileStringA("TQ7730X", "Connection", "STI - 0001", "setscan.ini");
+    BexaDriver driver;
+    driver.NewDriver();
+    driver.StartDriver();
+    EXPECT_TRUE(driver.IsStiConnection());
+    EXPECT_EQ(driver.m_MaxTransferBytes, 0x100000 - 32);
+    EXPECT_THAT(scanner.CommandNames(), StartsWith("INQ"));
+    driver.EndDriver();
+    EXPECT_THAT(platform::TheScanner().Commands(), IsEmpty());
+}
+
 } // namespace
