@@ -30,13 +30,10 @@ bool BexaDriver::IsImageBlankSkip() { return TagBlankSkip != 0 && !m_ReSamplingS
 
 static bool NeedOneScanEach(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second) {
     const auto differ = [](long one, long other) { return one != 0 && other != 0 && one != other; };
-    const auto sameArea = [](const AreaPixels& one, const AreaPixels& other) {
-        return one.X == other.X && one.Y == other.Y && one.Width == other.Width && one.Length == other.Length;
-    };
     return differ(first.lBps * first.lSpp, second.lBps * second.lSpp) ||
            differ(first.lXResolution, second.lXResolution) || differ(first.lYResolution, second.lYResolution) ||
            (first.Dither && second.Dither && first.Dither != second.Dither) ||
-           (first.Area && second.Area && !sameArea(*first.Area, *second.Area));
+           (first.Area && second.Area && first.Area != second.Area);
 }
 
 // The scanner keeps a page in grey or colour, at one of two resolutions. Windows that differ are made from that.

@@ -4,7 +4,10 @@
 
 struct PaperSizeInfo { Rational OutWidth, OutLength, FeedWidth, FeedLength; }; // as delivered, as it lies in the scanner
 struct PaperPixels { long OutWidth = 0, OutLength = 0, FeedWidth = 0, FeedLength = 0; };
-struct AreaPixels { long X = 0, Y = 0, Width = 0, Length = 0; };
+struct AreaPixels {
+    long X = 0, Y = 0, Width = 0, Length = 0;
+    bool operator==(const AreaPixels&) const = default;
+};
 struct WindowPixels : AreaPixels {};
 struct RationalPoint { Rational x, y; };
 struct RationalCorners { RationalPoint topLeft, bottomRight; };

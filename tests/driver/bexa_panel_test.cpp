@@ -1,0 +1,92 @@
+// The family's start and its operator panel
+#include "tests/driver/started_driver.h"
+
+using namespace testing;
+
+namespace {
+struct BexaPanel : StartedDriver {
+    BexaPanel() { platform::FreezeClock(); }
+};
+
+TEST_F(BexaPanel, StatusIsReadOnceASecond) {
+    scanner.HoldKeys({.start = true, .newFile = true});
+    platform::Advance(1000);
+    EXPECT_EQ(driver.GetScannerStatus(0), PanelStart | PanelSeparation);
+    scanner.HoldKeys({.stop = true});
+    platform::Advance(999);
+    EXPECT_EQ(driver.GetScannerStatus(0), PanelStart | PanelSeparation);
+    platform::Advance(1);
+    EXPECT_EQ(driver.GetScannerStatus(0), PanelStop);
+    EXPECT_EQ(scanner.CommandNames(), "PANEL, PANEL");
+
+    platform::Advance(1000);
+    scanner.SetFault({"PANEL", {3, 0x3A, 0}});
+    EXPECT_EQ(driver.GetScannerStatus(0), 0); // no paper
+}
+
+TEST_F(BexaPanel, StopKeyEndsTheScanOrKeepsTheNextPageBack) {
+    enum From { Host, Scan };
+    const struct {
+        From reader;
+        bool scanAhead, stopsScan, stopsNextPage;
+    } cases[] = {{Host, false, false, true}, {Host, true, true, false}, {Scan, false, true, false}};
+    scanner.HoldKeys({.stop = true});
+    for (const auto& [reader, scanAhead, stopsScan, stopsNextPage] : cases) {
+        driver.m_bScanStopRequest = driver.m_bStopKeyPending = false;
+        driver.ScanAhead = scanAhead;
+        driver.m_bScanning = driver.m_bInScanPages = reader == Scan;
+        if (reader == Scan) {
+            driver.CopyTagsForScan();
+            driver.m_dwScanThreadId = GetCurrentThreadId();
+        }
+        driver.GetReadPanel();
+        EXPECT_EQ(driver.m_bScanStopRequest, stopsScan) << reader << scanAhead;
+        EXPECT_EQ(driver.m_bStopKeyPending, stopsNextPage) << reader << scanAhead;
+    }
+    driver.m_bScanning = driver.m_bInScanPages = false;
+    driver.m_dwScanThreadId = 0;
+    driver.FreeTagScanCopies();
+}
+
+TEST_F(BexaPanel, MultiFeedKeyIsASetting) {
+    scanner.HoldKeys({.manualFeed = true});
+    scanner.SetFault({"PANEL", {0xB, 0x80, 0}});
+    for (const long value : {0, 1}) { // the first reading fails, and the setting stays
+        driver.ScanReadPanel();
+        EXPECT_EQ(long(driver.NotSeparateButton), value);
+    }
+}
+
+TEST_F(BexaPanel, WaitsForAScannerThatIsNotReady) {
+    const auto ask = [&](int times) {
+        scanner.SetNotReady(times);
+        const DWORD start = GetTickCount();
+        const int answer = driver.TestUnitReadyWait();
+        return std::pair(answer, GetTickCount() - start);
+    };
+    EXPECT_EQ(ask(1), std::pair(0, 100ul));
+    EXPECT_EQ(ask(4), std::pair(-4400, 1500ul));
+}
+
+TEST_F(BexaPanel, OperatorMayDenyThePaper) {
+    WritePrivateProfileStringA("TQ7730X", "ObjectPosition", "1", "setscan.ini");
+    scanner.AddSheet();
+    EXPECT_THROW(driver.ObjectPosition(1), int); // an unanswered box says no
+    driver.AllReset(bScan, 0);
+    driver.ObjectPosition(1); // nobody is asked during a scan
+    EXPECT_THAT(platform::Boxes(), SizeIs(1));
+}
+
+TEST(BexaStart, WithoutItsOptionsTheScannerHasNoImprinter) {
+    for (const bool answers : {true, false}) {
+        platform::Scanner& scanner = StartedDriver::Install("TQ-3410");
+        if (!answers) scanner.SetFault({"PANEL W", {0xB, 0x80, 0}});
+        BexaDriver driver;
+        driver.NewDriver();
+        driver.StartDriver();
+        EXPECT_EQ(driver.EndorserPrintType.IsEnabled(), answers);
+        EXPECT_FALSE(driver.m_bDropOutPerWindow);
+        driver.EndDriver();
+    }
+}
+} // namespace
