@@ -74,7 +74,6 @@ private:
 };
 
 long WindowRotation(Driver& driver, bool front) {
-    const SideInWork side(driver, front);
     if (!driver.m_ScannerState.Is(bScan))
         return driver.RecognizeDirection != 0 && driver.m_DirectionResult.bDetected ? UprightRotation(driver)
                                                                                     : driver.GetImageRotation(true);
@@ -139,6 +138,7 @@ void BexaDriver::SetWindow(bool back, long samples, long bits, long xResolution,
 
     ScanAreaRecord& found = m_MultiScanState.AreaOf(!back);
     const bool scanning = m_ScannerState.Is(bScan);
+    const SideInWork side(*this, !back); // a page that lies sideways has its area elsewhere on its back
     const long rotation = WindowRotation(*this, !back);
     const long x = xResolution ? xResolution : Rational(XResolution).IntegerPart();
     const long y = yResolution ? yResolution : Rational(YResolution).IntegerPart();
