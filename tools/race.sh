@@ -2,7 +2,7 @@
 # tools/race.sh FOLDER: the tests in which threads meet, under a checker that reports unguarded accesses.
 # FOLDER holds a build without sanitizers. Any report is a failure.
 set -eu
-THREADS='*Session*:*Queue*:*Thread*:*Question*'
+THREADS='*Session*:*Queue*:*Thread*:*Question*:*AtOnce*'
 here=$(dirname "$0")
 for program in "$1"/tests/*_tests; do
     "$program" --gtest_list_tests --gtest_filter="$THREADS" | grep -q '^  ' || continue

@@ -300,7 +300,7 @@ TEST_F(Modes, TwoScannersAtOnce) {
     std::mutex choosing; // there is one setscan.ini
     std::vector<std::thread> hosts;
     for (Work& work : works) {
-        work.sheets = Fill(work.scanner, 10, A6, unsigned(&work - works) * 100);
+        work.sheets = Fill(work.scanner, 4, A6, unsigned(&work - works) * 100);
         hosts.emplace_back([&] {
             try {
                 std::unique_lock lock(choosing);
