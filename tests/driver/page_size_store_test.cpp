@@ -17,7 +17,8 @@ protected:
     }
     CRegistryKey Key(const std::string& name) const {
         CRegistryKey key;
-        key.Open(HKEY_CURRENT_USER, "Software\\Orvik Electronics Inc.\\TQ7730X-Test\\PageSize\\" + name, KEY_ALL_ACCESS);
+        const std::string sizes = "Software\\Orvik Electronics Inc.\\TQ7730X-Test\\PageSize\\";
+        key.Open(HKEY_CURRENT_USER, sizes + name, KEY_ALL_ACCESS);
         return key;
     }
     PageSizeStore store{"TQ7730X-Test"};

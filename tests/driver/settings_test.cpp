@@ -1,46 +1,12 @@
 // Settings that depend on each other, in a driver that its host has started
-#include "driver/sdk_driver.h"
+#include "tests/driver/settings_fixture.h"
 #include "KorClassLib/registry_key.h"
 #include "platform/scanner_testing.h"
-#include "platform/testing.h"
-#include "sdklib/driver_entry.h"
-#include "sdklib/tags/tag_scopes.h"
 #include "tests/driver/thrown_code.h"
-#include <gmock/gmock.h>
 
 using testing::ElementsAre;
 
 namespace {
-
-class SettingsTest : public testing::Test {
-protected:
-    ~SettingsTest() override { PixMain(m_Record, 0x530, 0, 0); }
-
-    static InstanceRecord* StartDriver() {
-        platform::Reset();
-        ModuleRecord creation;
-        PixMain(nullptr, 0x510, 0, reinterpret_cast<long>(&creation));
-        PixMain(creation.instance, 0x520, 0, 0);
-        return creation.instance;
-    }
-    InstanceRecord* const m_Record = StartDriver();
-    Driver& d = static_cast<Driver&>(*m_Record->driver);
-
-    static std::vector<long> Offered(SDKTagBaseC& tag) {
-        const Choice choice = tag.GetChoice();
-        std::vector<long> values;
-        for (int i = 0; i < choice.GetCount(); ++i) values.push_back(choice.GetLong(i));
-        return values;
-    }
-    long InWindow(LongTag& tag, long window) {
-        Selected selected(d.Window, window);
-        return tag;
-    }
-    void SetImage(long samples, long bits) {
-        d.SamplesPerPixel = samples;
-        d.BitsPerSample = bits;
-    }
-};
 
 TEST_F(SettingsTest, BrightnessFoldsSwitchAndLevel) {
     const Choice choice = d.Brightness.GetChoice();
