@@ -55,8 +55,8 @@ public:
     // The framework's steps
     SDKDeviceBaseC& GetDevice() override;
     long HandleMessage(InstanceRecord* record, long message, long parameter1, long parameter2) override;
-    void TagSaveFileEx(WriteProfileProc write, const char* file) override;
-    void TagRestoreFileEx(ReadProfileProc read, const char* file) override;
+    void TagSaveFileEx(const WriteProfileProc& write, const char* file) override;
+    void TagRestoreFileEx(const ReadProfileProc& read, const char* file) override;
     void NewDriver() override;
     void StartDriver() override;
     void EndDriver() override;

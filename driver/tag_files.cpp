@@ -56,7 +56,7 @@ static bool IsStringTag(SDK_DRIVERC& driver, const std::string& name) {
     return tag && driver.m_AsciiTagList.Contains(*tag);
 }
 
-void SDK_DRIVERC::TagSaveFileEx(WriteProfileProc write, const char* file) {
+void SDK_DRIVERC::TagSaveFileEx(const WriteProfileProc& write, const char* file) {
     if (!m_bDriverStarted) {
         WriteDriverLog("saverestore(397) : Skip TagSaveFileEx because of not DriverStarted");
         return;
@@ -103,7 +103,7 @@ static void SettleRestored(SDK_DRIVERC& driver) {
     SettleForHost(driver);
 }
 
-void SDK_DRIVERC::TagRestoreFileEx(ReadProfileProc read, const char* file) {
+void SDK_DRIVERC::TagRestoreFileEx(const ReadProfileProc& read, const char* file) {
     if (!m_bDriverStarted) {
         WriteDriverLog("saverestore(372) : Skip TagRestoreFileEx because of not DriverStarted");
         return;

@@ -35,7 +35,7 @@ struct VersionData {
 };
 
 // Without quotes a program's name may hold blanks: each of them may be its end.
-bool ProgramExists(std::string commandLine) {
+bool ProgramExists(const std::string& commandLine) {
     std::error_code ignored;
     const auto exists = [&](const std::string& name) {
         return std::filesystem::is_regular_file(platform::HostPath(name), ignored) ||

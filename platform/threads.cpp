@@ -158,7 +158,7 @@ BOOL DuplicateHandle(HANDLE, HANDLE from, HANDLE, HANDLE* to, DWORD, BOOL, DWORD
 }
 
 std::uintptr_t _beginthreadex(void*, unsigned, unsigned (*start)(void*), void* argument, unsigned, unsigned* id) {
-    const auto object = std::make_shared<Thread>();
+    auto object = std::make_shared<Thread>();
     DWORD newId = 0;
     auto lock = platform::LockWaits();
     try {

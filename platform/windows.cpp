@@ -88,7 +88,7 @@ void ResetWindows() {
     windows.debugOutput.clear();
 }
 
-HWND AddWindow(HWND parent, int id, std::string text, RECT area, WNDPROC procedure) {
+HWND AddWindow(HWND parent, int id, const std::string& text, RECT area, WNDPROC procedure) {
     const HWND window = CreateWindowExA(0, "STATIC", text.c_str(), WS_VISIBLE | (parent ? WS_CHILD : 0), area.left,
                                         area.top, area.right - area.left, area.bottom - area.top, parent,
                                         reinterpret_cast<HMENU>(id), DriverModule(), nullptr);

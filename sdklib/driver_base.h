@@ -52,8 +52,8 @@ public:
     // Empty: the driver's own section, setscan.ini
     void SaveTagsToIni(const std::string& section, const std::string& file);
     void RestoreTagsFromIni(const std::string& section, const std::string& file);
-    virtual void TagSaveFileEx(WriteProfileProc write, const char* file);
-    virtual void TagRestoreFileEx(ReadProfileProc read, const char* file);
+    virtual void TagSaveFileEx(const WriteProfileProc& write, const char* file);
+    virtual void TagRestoreFileEx(const ReadProfileProc& read, const char* file);
 
     // sdklib/queued_tags.cpp
     void ApplyTagMessage(MsgPtr message, bool passOn); // queued long, rational or text tag

@@ -112,7 +112,7 @@ void ReadResolutions(const ModelTable& model, ModelCapabilities& out) {
             values.insert(values.end(), {model.GetLong(first + 1, 100), model.GetLong(first + 2, 1200),
                                          model.GetLong(first + 3, 100)});
         } else {
-            for (long id = first + 10; const long value = model.GetLong(id, 0); ++id) values.push_back(value);
+            for (long id = first + 10; model.GetLong(id, 0) != 0; ++id) values.push_back(model.GetLong(id, 0));
             out.m_aResCount[group] = static_cast<long>(values.size()) - 1;
         }
     }

@@ -8,7 +8,7 @@
 #include <algorithm>
 
 namespace {
-constexpr int MessageLog = 8, AppLog = 16;
+constexpr int MessageLog = 8;
 constexpr int Ascii = 2;
 enum TagId { BitsPerSample = 258, Compression = 259, PhotoMetric = 262, SamplesPerPixel = 277, ColorMap = 320 };
 
@@ -282,14 +282,14 @@ void SDKDriverBaseC::RestoreTagsFromIni(const std::string& section, const std::s
     TagRestoreFileEx(read, OrNull(file));
 }
 
-void SDKDriverBaseC::TagSaveFileEx(WriteProfileProc write, const char* file) {
+void SDKDriverBaseC::TagSaveFileEx(const WriteProfileProc& write, const char* file) {
     const std::string section = GetScannerKeyName();
     SDKDebugPrint(MessageLog, "TagSaveFileEx: (%s) section=[%s]\n", file ? file : "null", section.c_str());
     const IgnoreDisabled everyTag(*this);
     for (const TagRegistryEntry& entry : m_Tags)
         if (entry.tag->IsSaveable()) SaveToProfile(*entry.tag, write, section.c_str(), file);
 }
-void SDKDriverBaseC::TagRestoreFileEx(ReadProfileProc read, const char* file) {
+void SDKDriverBaseC::TagRestoreFileEx(const ReadProfileProc& read, const char* file) {
     const std::string section = GetScannerKeyName();
     SDKDebugPrint(MessageLog, "TagRestoreFileEx (%.128s) section=[%s]\n", file ? file : "null", section.c_str());
     const IgnoreDisabled everyTag(*this);

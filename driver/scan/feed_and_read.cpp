@@ -7,7 +7,7 @@
 namespace {
 constexpr int NotReady = -4400, NoPage = -4401, Software = -4433, EndOfImage = -4700;
 constexpr long FlatbedSource = 1, ReadsBothSides = 0x2; // a bit of TagReadPage
-constexpr long JpegWindow = 0x80, ColourWindow = 5;
+constexpr long JpegWindow = 0x80;
 } // namespace
 
 // ---- Starting over ----

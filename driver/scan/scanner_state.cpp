@@ -21,7 +21,7 @@ void SDK_DRIVERC::AllReset(unsigned long set, unsigned long clear) {
 }
 
 namespace {
-constexpr int ProcessThisPage = 2099, JobSepDetected = 1448, DetectJobSepTag = 1447;
+constexpr int ProcessThisPage = 2099, DetectJobSepTag = 1447;
 constexpr long EjectsSheet = 2; // the separator gives no image
 enum PatchCode : long {
     PATCH_II = 9, PATCH_III = 10, PATCH_TRANSFER = 11, PATCH_I = 24, PATCH_IV = 25, PATCH_VI = 26

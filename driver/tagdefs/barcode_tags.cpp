@@ -10,7 +10,7 @@ static Row<long> View(const char* name, int id, long usual, Cell<bool> enabled, 
                       void (*write)(LongTag&, int, const long&)) {
     return {
         .name    = name, .id = id,
-        .enabled = std::move(enabled),
+        .enabled = enabled,
         .choice  = OnOff(usual),
         .read    = read, .write = write };
 }
@@ -67,7 +67,7 @@ static void ResizeTypes(LongTag& tag, int, const long& count) {
 static Row<long> Option(const char* name, int id, Cell<bool> enabled, long usual = 0, long disabled = 0) {
     return {
         .name    = name, .id = id, .saved = true,
-        .enabled = std::move(enabled), .panel = Panel::OffIn248,
+        .enabled = enabled, .panel = Panel::OffIn248,
         .choice  = OnOff(usual), .disabled = disabled,
         .notify  = true };
 }

@@ -90,6 +90,7 @@ static long ReadFeedOption(LongTag& tag, int index) {
 static Choice Feedings(Driver& d) {
     const Choice options = d.FeedOption.GetChoice();
     std::vector<long> all;
+    all.reserve(size_t(options.GetCount()) + 1);
     for (int i = 0; i < options.GetCount(); ++i) all.push_back(options.GetLong(i));
     if (d.NotSeparateButton.IsEnabled()) all.insert(std::ranges::upper_bound(all, ManualFeeding), ManualFeeding);
     return List(all);

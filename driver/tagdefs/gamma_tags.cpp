@@ -147,7 +147,7 @@ void GammaFactorC::SetRounded(const Rational& factor) {
 Rational GammaFactorC::SetFromCurvePoint(long x, long y) {
     if (x > 0 && y > 0 && y < 256) {
         const float factor = static_cast<float>(std::log(x / 256.0) / std::log(y / 256.0));
-        SetRational(0, {static_cast<long>(factor * 10 + 0.5), 10});
+        SetRational(0, {std::lround(factor * 10), 10});
         driver.UpdateControls(true);
     }
     return GetRational(0);

@@ -13,6 +13,7 @@ static bool EqualsInAnyCase(const std::string& left, const std::string& right) {
 }
 static std::vector<SDKChoiceAsciiEntryC> AsEntries(const std::vector<StoredPageSize>& sizes) {
     std::vector<SDKChoiceAsciiEntryC> entries;
+    entries.reserve(sizes.size());
     for (const StoredPageSize& size : sizes)
         entries.push_back({size.name, static_cast<long>(size.width), static_cast<long>(size.length)});
     return entries;

@@ -22,7 +22,7 @@ Rational LengthFromText(Driver& driver, const std::string& text, RationalTag& re
 Row<long> SavedSwitch(const char* name, int id, std::optional<Cell<bool>> enabled, long twain) {
     return {
         .name    = name, .id = id, .saved = true,
-        .enabled = std::move(enabled), .panel = Panel::OffIn248,
+        .enabled = enabled, .panel = Panel::OffIn248,
         .choice  = OnOff(),
         .notify  = true,
         .twain   = twain };
