@@ -90,8 +90,6 @@ Then DropPagesAhead(HostCall& call) {
         WriteDriverLog("m_pKorPanel->SetState");
         driver.m_pKorPanel->SetState(1, true);
     }
-    driver.DataErase(true, true);
-    IgnoringErrors([&] { driver.InitializeScanner(); });
     if (driver.IsTwainHost()) {
         driver.m_bNewStackPending = false;
         driver.LeaveBarcodeRunZone();
@@ -343,6 +341,10 @@ void AfterMessage(HostCall& call, int code) {
         if (code != 0 && code != -4522) driver.m_bNewStackPending = false;
         break;
     case 0x604: AfterPaperQuestion(call, code); break;
+    case 0x606: // no thread of the scan is left that could be at work on them
+        driver.DataErase(true, true);
+        IgnoringErrors([&] { driver.InitializeScanner(); });
+        break;
     default: break;
     }
 }

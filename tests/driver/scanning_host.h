@@ -1,0 +1,181 @@
+// A scanning program with the whole driver, and sheets whose quarters tell side and rotation
+#pragma once
+#include "driver/sdk_driver.h"
+#include "platform/scanner_testing.h"
+#include "platform/testing.h"
+#include "sdklib/driver_entry.h"
+#include <algorithm>
+#include <gtest/gtest.h>
+
+// Top left, top right, bottom left, bottom right
+constexpr char FrontQuarters[] = "RGBW", BackQuarters[] = "CMYK";
+constexpr struct { char name; platform::Rgb colour; } QuarterColours[] = {
+    {'R', {255, 0, 0}},   {'G', {0, 255, 0}},   {'B', {0, 0, 255}},   {'W', {255, 255, 255}},
+    {'C', {0, 255, 255}}, {'M', {255, 0, 255}}, {'Y', {255, 255, 0}}, {'K', {0, 0, 0}}};
+
+inline std::shared_ptr<platform::Bitmap> QuarteredPicture(const char* quarters) {
+    auto picture = std::make_shared<platform::Bitmap>(platform::Bitmap{2, 2, 3, {}});
+    for (; *quarters; ++quarters)
+        for (const auto& [letter, colour] : QuarterColours)
+            if (letter == *quarters) picture->pixels.insert(picture->pixels.end(), {colour.red, colour.green, colour.blue});
+    return picture;
+}
+inline platform::Sheet QuarteredSheet(const std::string& name) {
+    platform::Sheet sheet{.name = name};
+    sheet.pictures = {QuarteredPicture(FrontQuarters), QuarteredPicture(BackQuarters)};
+    return sheet;
+}
+
+struct DeliveredPage {
+    std::map<int, long> tags; // as the driver tells its next module
+    std::vector<unsigned char> data;
+    std::vector<long> blocks; // what each question for data brought
+
+    size_t LineBytes() { return (size_t(tags[256]) * tags[277] * tags[258] + 7) / 8; }
+    // The colours in the middles of the quarters. A page without colours has black and white ones only.
+    std::string Quarters() {
+        std::string letters;
+        for (const int y : {1, 3})
+            for (const int x : {1, 3}) letters += ColourAt(tags[256] * x / 4, tags[257] * y / 4);
+        return letters;
+    }
+
+private:
+    char ColourAt(size_t x, size_t y) {
+        const unsigned char* const line = &data.at(y * LineBytes());
+        if (tags[277] == 3) {
+            const unsigned char* const pixel = line + 3 * x;
+            for (const auto& [letter, colour] : QuarterColours)
+                if (pixel[0] == colour.red && pixel[1] == colour.green && pixel[2] == colour.blue) return letter;
+            return '?';
+        }
+        const int value = tags[258] == 1 ? (line[x / 8] >> (7 - x % 8) & 1) * 255 : line[x];
+        const int black = tags[262] == 0 ? 255 : 0;
+        return std::abs(value - black) < 128 ? 'K' : 'W';
+    }
+};
+
+class ScanningHost {
+public:
+    ScanningHost() : scanner((platform::Reset(), platform::TheScanner())) {
+        ModuleRecord creation{PixMain, 0, nullptr, 0};
+        Send(0x510, 0, &creation);
+        m_Record = creation.instance;
+        EXPECT_EQ(Send(0x520), 0);
+        ModuleRecord next{Receive, 0, reinterpret_cast<InstanceRecord*>(this), 0};
+        Send(0x110, reinterpret_cast<long>(&next));
+        scanner.ForgetCommands();
+    }
+    ~ScanningHost() { End(); }
+    ScanningHost(const ScanningHost&) = delete;
+    void End() {
+        if (!m_Record) return;
+        EXPECT_EQ(Send(0x530), 0);
+        m_Record = nullptr;
+    }
+
+    // 0 or above: an answer; else the error's code
+    long Send(long message, long parameter1 = 0, const void* parameter2 = nullptr) {
+        const long answer = PixMain(m_Record, message, parameter1, reinterpret_cast<long>(parameter2));
+        return answer < 0 ? answer >> 16 : answer;
+    }
+    void Set(int id, long value) { EXPECT_EQ(Send(0x321, id, reinterpret_cast<void*>(value)), 0) << id; }
+    void SetText(int id, const char* text) { EXPECT_EQ(Send(0x320, id, text), 0) << id; }
+    void SetResolution(long dpi) {
+        const long value[] = {dpi, 1};
+        EXPECT_EQ(Send(0x322, 282, value), 0);
+    }
+    long Get(int id) {
+        long value = -1;
+        EXPECT_EQ(Send(0x310, id, &value), 0) << id;
+        return value;
+    }
+
+    long AskForPaper() { // 2 paper, 1 none; or the error
+        long answer = -1;
+        const long result = Send(0x604, 1, &answer);
+        return result < 0 ? result : answer;
+    }
+    // 0, or the error that ended the page
+    long OpenPage() {
+        ModuleRecord level{};
+        page = {};
+        for (const long message : {0x511, 0x512, 0x513})
+            if (const long error = Send(message, 0, &level); error < 0) return error;
+        return Send(0x603);
+    }
+    long ReadData() {
+        constexpr long MostBytes = 0xFFFF;
+        for (;;) {
+            const size_t before = page.data.size();
+            page.data.resize(before + MostBytes);
+            const long answer = Send(0x602, MostBytes, &page.data[before]);
+            page.data.resize(before + std::max(answer, 0l));
+            if (answer < 0) return answer == -4522 ? 0 : answer;
+            page.blocks.push_back(answer);
+        }
+    }
+    void ClosePage() {
+        for (const long message : {0x533, 0x532, 0x531}) Send(message);
+    }
+    long ScanPage() {
+        long result = OpenPage();
+        if (result >= 0) result = ReadData();
+        ClosePage();
+        return result;
+    }
+    // Until the feeder is empty
+    std::vector<DeliveredPage> ScanAll() {
+        std::vector<DeliveredPage> pages;
+        while (AskForPaper() == 2) {
+            const long result = ScanPage();
+            EXPECT_EQ(result, 0);
+            if (result != 0) break;
+            pages.push_back(std::move(page));
+        }
+        return pages;
+    }
+
+    // Without those that come once a second, or as often as somebody asks for a size
+    std::string TakeCommands() {
+        std::string names;
+        int images = 0;
+        const auto endImages = [&] {
+            if (images) names += " IMAGE x " + std::to_string(images);
+            images = 0;
+        };
+        for (const platform::CommandRecord& command : scanner.Commands()) {
+            if (command.name == "PANEL" || command.name == "INQ F0") continue;
+            if (command.name == "IMAGE") {
+                ++images;
+                continue;
+            }
+            endImages();
+            names += (names.empty() ? "" : ", ") + command.name;
+        }
+        endImages();
+        scanner.ForgetCommands();
+        return names;
+    }
+    // What became of the sheets: their names, with a mark behind those that were not scanned
+    std::string SheetsOut() {
+        std::string names;
+        for (const platform::EjectedSheet& sheet : scanner.Ejected())
+            names += (names.empty() ? "" : " ") + sheet.name +
+                     (sheet.end == platform::SheetEnd::Scanned ? "" : sheet.end == platform::SheetEnd::Jammed ? "!" : "?");
+        return names;
+    }
+
+    platform::Scanner& scanner;
+    DeliveredPage page; // the last one
+
+private:
+    static long Receive(InstanceRecord* self, long message, long parameter1, long parameter2) {
+        auto& host = *reinterpret_cast<ScanningHost*>(self);
+        if (message >= 0x511 && message <= 0x513) *reinterpret_cast<ModuleRecord*>(parameter2) = {Receive, 0, self, 0};
+        if (message == 0x321) host.page.tags[parameter1 & 0xFFFF] = parameter2;
+        if (message == 0x322) host.page.tags[parameter1 & 0xFFFF] = *reinterpret_cast<const long*>(parameter2);
+        return 0;
+    }
+    InstanceRecord* m_Record = nullptr;
+};
