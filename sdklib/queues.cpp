@@ -89,6 +89,8 @@ void SDKQueueC::Clear() {
     std::deque<MsgPtr> dropped; // ends after the lock
     const std::lock_guard lock(m_Lock);
     dropped.swap(m_Messages);
+    ResetCounts();
+    m_Taken.notify_all();
 }
 
 void SDKQueueC::Close() {
@@ -124,12 +126,6 @@ void SDKFlowQueueC::PutBuffer(MsgPtr message) {
     SDKDebugPrint(GeneralLog, "Buffer == %lu; Restarting\n", m_dwBytes);
 }
 
-void SDKFlowQueueC::Clear() {
-    SDKQueueC::Clear();
-    const std::lock_guard lock(m_Lock);
-    m_dwBytes = 0;
-}
-
 void SDKFlowQueueC::SetMaxBytes(unsigned long limit) {
     const std::lock_guard lock(m_Lock);
     m_dwMaxBytes = limit;
@@ -150,9 +146,8 @@ void SDKScanAheadQueueC::PutBuffer(MsgPtr message) {
     SDKDebugPrint(GeneralLog, "Window Done Continuing\n");
 }
 
-void SDKScanAheadQueueC::Clear() {
-    SDKFlowQueueC::Clear();
-    const std::lock_guard lock(m_Lock);
+void SDKScanAheadQueueC::ResetCounts() {
+    SDKFlowQueueC::ResetCounts();
     m_lWindowsLeft = m_lWindowLimit - 1;
     m_lWindowsAhead = 0;
 }

@@ -16,11 +16,12 @@ public:
     virtual MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr, int logCategory = 64);
     virtual void PutBuffer(MsgPtr message);
     virtual bool IsEmpty();
-    virtual void Clear(); // drops all messages
+    virtual void Clear(); // drops all messages; a writer that waits for room goes on
     void Close();         // wakes all who wait, and lets nobody wait any more
     void Open();
 protected:
-    void Append(MsgPtr message); // under the lock
+    void Append(MsgPtr message); // this and the next under the lock
+    virtual void ResetCounts() {}
     // Ends the writer's wait also when the queue is closed, with -4526. The message stays in the queue.
     template <class Condition> void WaitForReader(std::unique_lock<std::mutex>& lock, Condition mayGoOn) {
         m_Taken.wait(lock, [&] { return m_bClosed || mayGoOn(); });
@@ -40,8 +41,9 @@ class SDKFlowQueueC : public SDKQueueC {
 public:
     MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr, int logCategory = 64) override;
     void PutBuffer(MsgPtr message) override;
-    void Clear() override;
     void SetMaxBytes(unsigned long limit); // 0 at first: one data message at a time
+protected:
+    void ResetCounts() override { m_dwBytes = 0; }
 private:
     unsigned long m_dwBytes = 0, m_dwMaxBytes = 0;
 };
@@ -50,10 +52,11 @@ private:
 class SDKScanAheadQueueC : public SDKFlowQueueC {
 public:
     void PutBuffer(MsgPtr message) override;
-    void Clear() override;
     void SetWindowLimit(long limit);
     void FinishedWindow(); // the host has used up a window
     long GetWindowsAhead(); // begun by the scanner and not yet used up by the host
+protected:
+    void ResetCounts() override;
 private:
     long m_lWindowLimit = 1, m_lWindowsLeft = 0; // that may be finished without waiting
     long m_lWindowsAhead = 0;

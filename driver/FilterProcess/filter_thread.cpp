@@ -7,13 +7,8 @@
 
 namespace {
 using Driver = SDK_DRIVERC;
-constexpr int ProcessThisPage = 2099, BatchSeparation = -4464;
+constexpr int ProcessThisPage = 2099;
 
-bool EndsTheScan(const SDKMsgC& message) {
-    const int type = message.GetMsgType();
-    return type == SDK_MSG_SCAN_DONE ||
-           (type == SDK_MSG_ERROR && static_cast<const SDKMsgErrorC&>(message).m_nCode != BatchSeparation);
-}
 bool MarksPage(const SDKMsgC& message) {
     if (message.GetMsgType() != SDK_MSG_TAG_LONG) return false;
     const auto& tag = static_cast<const SDKMsgTagLongC&>(message);
@@ -69,7 +64,7 @@ bool PageFilter::Handle(MsgPtr message) {
     const int type = message->GetMsgType();
     if (m_Driver.m_bEnding) ThrowError(-4433);
     if (type == SDK_MSG_ERROR && m_bMarked) m_Driver.SendImageParameter(m_Parameter);
-    if (EndsTheScan(*message)) {
+    if (EndsScan(*message)) {
         WriteDriverLog("SDK_DRIVERC ThreadProcess  ->  EXIT_Check Yes");
         m_Driver.PutBuffer(m_Driver.m_qExtra, std::move(message));
         return false;

@@ -11,7 +11,7 @@ MsgPtr Tag(long value) { return std::make_unique<SDKMsgTagLongC>(1, value); }
 MsgPtr WindowDone() { return std::make_unique<SDKMsgWindowDoneC>(); }
 
 // A call on its own thread: its code, 0 when it returned
-std::future<int> Start(std::function<void()> call) {
+std::future<int> Start(const std::function<void()>& call) {
     return std::async(std::launch::async, [=] {
         try {
             call();
@@ -70,6 +70,14 @@ TEST(Queues, WriterWaitsAfterTheLastWindowItMayFinishAhead) {
     auto writer = Start([&] { queue.PutBuffer(WindowDone()); });
     EXPECT_TRUE(IsWaiting(writer));
     queue.FinishedWindow();
+    EXPECT_EQ(writer.get(), 0);
+}
+
+TEST(Queues, ClearingMakesRoomForTheWriter) {
+    SDKFlowQueueC queue;
+    auto writer = Start([&] { queue.PutBuffer(Data(1)); });
+    EXPECT_TRUE(IsWaiting(writer));
+    queue.Clear();
     EXPECT_EQ(writer.get(), 0);
 }
 

@@ -28,7 +28,7 @@ struct Stream : ScanStream {
         return result;
     }
     // What a window with these tags makes of the data, without the window's frame and the tags themselves
-    std::vector<std::string> SendWindow(std::vector<std::pair<int, long>> tags, std::vector<DataMsgPtr> data) {
+    std::vector<std::string> SendWindow(const std::vector<std::pair<int, long>>& tags, std::vector<DataMsgPtr> data) {
         PutBuffer(std::make_unique<SDKMsgWindowStartC>());
         PutBuffer(Tag(PACK_GREY, 0));
         for (const auto& [id, value] : tags) PutBuffer(Tag(id, value));
