@@ -230,21 +230,23 @@ TEST(ScanSession, AnErrorThatNobodyFetchedEndsTheDrain) {
     host.ExpectGoodScan("held error");
 }
 
-// A stage that gives up leaves a scan thread behind, and messages that belong to no page.
+// A reader that gives up leaves a scan thread that waits for room, and messages that belong to no page.
 TEST(ScanSession, NothingOfABrokenScanReachesTheNextPage) {
-    ScanningHost host;
-    UseStages(*host.driver, Custom);
-    host.Load(3);
-    host.driver->m_dwQueueByteLimit = 10;
-    std::atomic<bool> isBroken = true;
-    host.driver->atStep = [&](const std::string& step) {
-        if (isBroken && step == "ScanReadData") host.driver->m_qScan.PutBuffer(std::make_unique<SDKMsgScanDoneC>());
-    };
-    EXPECT_EQ(host.Open(), 0);
-    EXPECT_EQ(host.Read(), " -4433");
-    isBroken = false;
-    EXPECT_EQ(host.ScanPage(), "0123");
-    host.ExpectGoodScan("broken order");
+    for (int stages : {int{None}, int{Custom}}) {
+        ScanningHost host;
+        UseStages(*host.driver, stages);
+        host.Load(3);
+        host.driver->m_dwQueueByteLimit = 10;
+        std::atomic<bool> isBroken = true;
+        host.driver->atStep = [&](const std::string& step) {
+            if (isBroken && step == "ScanReadData") host.driver->m_qScan.PutBuffer(std::make_unique<SDKMsgScanDoneC>());
+        };
+        EXPECT_EQ(host.Open(), 0);
+        EXPECT_EQ(host.Read(), " -4433");
+        isBroken = false;
+        EXPECT_EQ(host.ScanPage(), "0123");
+        host.ExpectGoodScan("broken order");
+    }
 }
 
 TEST(ScanSession, ClearingTellsOfTheWindowsDroppedBefore) {
