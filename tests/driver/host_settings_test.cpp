@@ -1,0 +1,112 @@
+// What the host program needs beyond a scan's own settings
+#include "tests/driver/settings_fixture.h"
+#include "tests/driver/thrown_code.h"
+
+class HostSettingsTest : public SettingsTest {};
+
+TEST_F(HostSettingsTest, JobSeparationIsByPatchcodeOrByPartition) {
+    d.ManualFeedEx = 3;
+    d.PatchcodeEnable = 1;
+    EXPECT_EQ(+d.DetectJobSep, 2);
+    d.TagBatchPartition = d.TagBatchPartition.GetChoice().GetLong(Choice::Last);
+    ASSERT_NE(+d.TagBatchPartition, 0);
+    EXPECT_EQ(+d.PatchcodeEnable, 0);
+    d.PatchcodeEnable = 1;
+    EXPECT_EQ(+d.TagBatchPartition, 0);
+    EXPECT_EQ(+d.DetectJobSep, 2);
+    d.PatchcodeEnable = 0;
+    EXPECT_EQ(+d.DetectJobSep, 0);
+}
+
+TEST_F(HostSettingsTest, UserBrightnessFoldsSwitchAndLevelForEachSide) {
+    d.BrightnessFront = 0;
+    EXPECT_EQ(+d.BrightnessManualFront, 96);
+    d.BrightnessFront = -3;
+    EXPECT_EQ(+d.BrightnessManualFront, 96);
+    EXPECT_EQ(+d.BrightnessFront, -3);
+    EXPECT_EQ(+d.BrightnessBack, -3);
+    EXPECT_FALSE(d.BrightnessBack.IsEnabled());
+    d.BrightnessFront = 100;
+    d.BrightnessBackEnabled = 1;
+    d.BrightnessBack = 50;
+    EXPECT_EQ(+d.BrightnessFront, 100);
+
+    d.SpreadBrightnessToWindows();
+    for (const long window : {-2, -1, 1, 2}) {
+        d.Window = window;
+        EXPECT_EQ(+d.BrightnessManual, window < 0 ? 50 : 100) << window;
+    }
+    d.BrightnessManual = 70; // of window 2
+    d.Window = 1;
+    d.BrightnessManual = 80;
+    d.Window = 0;
+    d.BrightnessManualFront = 10;
+    d.StoreFrontWindowBrightness();
+    EXPECT_EQ(+d.BrightnessManualFront, 80);
+}
+
+TEST_F(HostSettingsTest, TwainBrightnessIsTheDriversInAnotherMeasure) {
+    d.Mode = 0x101;
+    struct { Rational threshold; long brightness; } const cases[] = {
+        {128, 128}, {0, 1}, {255, 255}, {100, 101}, {{9961, 100}, 100}};
+    for (const auto& [threshold, brightness] : cases) {
+        d.TwainBrightness = threshold;
+        EXPECT_EQ(+d.BrightnessManual, brightness) << brightness;
+        EXPECT_EQ(d.TwainBrightness.GetRational(0), threshold) << brightness;
+    }
+    d.BrightnessManual = 200;
+    EXPECT_EQ(d.TwainBrightness.GetRational(0), Rational(19978, 100));
+    d.BrightnessManual = 128;
+    EXPECT_EQ(d.TwainBrightness.GetRational(0), 128);
+}
+
+TEST_F(HostSettingsTest, JpegQualityHasOneValueUnderTwoNames) {
+    for (const auto& [set, quality] : {std::pair{-3, 10}, {-2, 75}, {-1, 90}, {40, 40}, {500, 100}}) {
+        d.TwainJpegQuality = set;
+        EXPECT_EQ(d.m_lJpegQuality, quality);
+        EXPECT_EQ(+d.JpegCompressionFactor, quality);
+    }
+}
+
+TEST_F(HostSettingsTest, WindowListNamesWhatEachWindowHasForItself) {
+    EXPECT_EQ(d.WindowIndexedTags.Stored(),
+              (std::vector<long>{1711, 282, 283, 277, 258, 259, 1280, 1282, 1281, 4880, 5149, 1851, 1823, 1410}));
+    d.WindowIndexedTags.SetLength(1);
+    d.WindowIndexedTags = 5;
+    EXPECT_EQ(d.WindowIndexedTags.GetLength(), 14);
+}
+
+TEST_F(HostSettingsTest, WindowsExchangeAllTheirSettings) {
+    d.Window = 1;
+    d.DropOut = 1;
+    d.XResolution = 200;
+    d.Window = 2;
+    d.DropOut = 3;
+    d.XResolution = 600;
+    d.SwapWindows(1, 2);
+    EXPECT_EQ(+d.Window, 2);
+    EXPECT_EQ(+d.DropOut, 1);
+    EXPECT_EQ(d.XResolution.GetRational(0), 200);
+    d.Window = 1;
+    EXPECT_EQ(+d.DropOut, 3);
+    EXPECT_EQ(d.XResolution.GetRational(0), 600);
+    EXPECT_EQ(ThrownCode([&] { d.SwapWindows(1, 3); }), -4501);
+    EXPECT_EQ(+d.DropOut, 3);
+
+    d.Window = 0;
+    d.DropOutBack = 2;
+    EXPECT_EQ(+d.DropOutFront, 3);
+    d.Window = -2;
+    d.DropOutFront = 1; // the other side of the selected window
+    EXPECT_EQ(+d.DropOut, 2);
+    d.Window = 2;
+    EXPECT_EQ(+d.DropOut, 1);
+}
+
+TEST_F(HostSettingsTest, PlainReadsNeedNoHeap) {
+    for (LongTag* tag : {&d.MaxPages, &d.Window, &d.DropOut, &d.Compression, static_cast<LongTag*>(&d.ScanType), &d.PatchcodeEnable}) {
+        platform::FailAllocation(1);
+        EXPECT_NO_THROW(tag->GetLong(0)) << tag->GetName();
+        platform::FailAllocation(0);
+    }
+}

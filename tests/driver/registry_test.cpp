@@ -1,0 +1,49 @@
+// Every setting of the driver against the list that its programs share
+#include "driver/sdk_driver.h"
+#include "platform/scanner_testing.h"
+#include "platform/testing.h"
+#include "sdklib/driver_entry.h"
+#include <fstream>
+#include <gtest/gtest.h>
+#include <sstream>
+
+// The numbers begin to count when the driver has started: some depend on the scanner.
+class Registry : public testing::TestWithParam<const char*> {
+protected:
+    Registry() {
+        platform::Reset();
+        platform::RemoveScanner({.target = 3});
+        platform::AddScanner({.target = 3}, GetParam());
+        WritePrivateProfileStringA("TQ7730X", "Model", (std::string("Orvik ") + GetParam()).c_str(), "setscan.ini");
+        PixMain(nullptr, 0x510, 0, reinterpret_cast<long>(&m_Creation));
+        PixMain(m_Creation.instance, 0x520, 0, 0);
+    }
+    ~Registry() override { PixMain(m_Creation.instance, 0x530, 0, 0); }
+    ModuleRecord m_Creation;
+};
+
+static std::string Describe(size_t number, SDKTagBaseC& tag, int id) {
+    std::ostringstream line;
+    line << number << '\t' << tag.GetName() << '\t';
+    line << (tag.GetType() == 2 ? "ASCII" : tag.GetType() == 4 ? "LONG" : "RATIONAL") << '\t';
+    line << id << '\t' << (tag.IsSaveable() ? "yes" : "no") << '\t';
+    line << (tag.GetTwainInfo() ? "0x" : "") << std::hex << tag.GetTwainInfo();
+    return line.str();
+}
+
+TEST_P(Registry, HasEverySettingOfTheList) {
+    SDK_DRIVERC& d = static_cast<SDK_DRIVERC&>(*m_Creation.instance->driver);
+    ASSERT_TRUE(d.m_bDriverStarted);
+    std::ifstream list(PROJECT_FOLDER "/host/tags.tsv");
+    std::string line;
+    std::getline(list, line);
+    size_t number = 0;
+    for (const TagRegistryEntry& entry : d.m_Tags) {
+        ASSERT_TRUE(std::getline(list, line));
+        const bool hasNoGroup3 = entry.tag == &d.Group3Options && !d.m_bG3OneDim && !d.m_bG3TwoDim;
+        EXPECT_EQ(entry.id, entry.tag->GetTagId()) << line;
+        EXPECT_EQ(Describe(++number, *entry.tag, hasNoGroup3 ? 292 : entry.id), line);
+    }
+    EXPECT_FALSE(std::getline(list, line)) << line;
+}
+INSTANTIATE_TEST_SUITE_P(Models, Registry, testing::Values("TQ-3410", "TQ-5520", "TQ-7730X"));

@@ -1,0 +1,131 @@
+// Settings files: all settings of a driver there and back
+#include "sdklib/tags/tag_text.h"
+#include "tests/driver/settings_fixture.h"
+#include <map>
+#include <random>
+
+using Lines = std::map<std::string, std::string>;
+
+static void Save(SDK_DRIVERC& driver, Lines& lines) {
+    driver.TagSaveFileEx([&](auto, const char* key, const char* value, auto) { return lines[key] = value, 0l; }, nullptr);
+}
+static void Restore(SDK_DRIVERC& driver, const Lines& lines) {
+    const auto read = [&](auto, const char* key, const char* whenMissing, char* value, long size, auto) {
+        const auto found = lines.find(key);
+        const std::string text = (found == lines.end() ? whenMissing : found->second).substr(0, size - 1);
+        std::strcpy(value, text.c_str());
+        return static_cast<long>(text.size());
+    };
+    driver.TagRestoreFileEx(read, nullptr);
+}
+
+// Every saved setting as a reader sees it, in every window
+static Lines Values(SDK_DRIVERC& driver) {
+    Lines values;
+    for (const TagRegistryEntry& entry : driver.m_Tags) {
+        if (!entry.tag->IsSaveable()) continue;
+        entry.tag->ForEachVersion([&] {
+            std::string& text = values[entry.tag->GetVersionKey()];
+            if (entry.tag->GetType() == 2) text = entry.tag->GetAscii();
+            else if (entry.tag->GetType() == 5) text = ToText(entry.tag->GetRational(0));
+            else for (int i = 0; i < entry.tag->GetLength(); ++i) text += ToText(entry.tag->GetLong(i)) + " ";
+        });
+    }
+    return values;
+}
+
+// Any other value that is offered
+static void Change(SDKTagBaseC& tag, std::minstd_rand& random) {
+    const Choice choice = tag.GetChoice();
+    const int entry = static_cast<int>(random() % std::max(choice.GetCount(), 1));
+    const bool free = choice.kind == ChoiceKind::Any;
+    if (tag.GetType() == 2) tag.SetAscii(free ? "\"x\"=" + std::to_string(entry) : choice.GetAscii(entry));
+    else if (tag.GetType() == 5) tag.SetRational(0, free ? Rational(random() % 100) : choice.GetRational(entry));
+    else tag.SetLong(0, free ? static_cast<long>(random() % 100) : choice.GetLong(entry));
+}
+
+class SettingsFileTest : public SettingsTest {
+protected:
+    SettingsFileTest() { d.m_bBarcodeReaderAvailable = true; }
+    void ExpectValues(const Lines& expected, const std::string& when = {}) {
+        for (const auto& [key, value] : Values(d)) EXPECT_EQ(value, expected.at(key)) << key << " " << when;
+    }
+};
+
+// From whatever the settings are by then
+TEST_F(SettingsFileTest, BringsEverySettingBackInEveryWindow) {
+    struct State { Lines file, values; };
+    std::vector<State> states(8);
+    std::minstd_rand random;
+    for (State& state : states) {
+        for (const TagRegistryEntry& entry : d.m_Tags) {
+            const bool isReset = entry.tag == &d.WindowCountFront || entry.tag == &d.WindowCountBack; // by each restore
+            if (entry.tag->IsSaveable() && !isReset) entry.tag->ForEachVersion([&] { Change(*entry.tag, random); });
+        }
+        Save(d, state.file);
+        state.values = Values(d);
+    }
+    for (const State& state : states) {
+        Restore(d, state.file);
+        ExpectValues(state.values);
+    }
+}
+
+TEST_F(SettingsFileTest, DoesNoHarmWhenItIsDamaged) {
+    d.BarcodeEnable = 1;
+    for (TextTag* text : {static_cast<TextTag*>(&d.EndorserString), &d.BarLogFile}) *text = "text"; // a file cannot tell an empty text from a missing one
+    Lines saved;
+    Save(d, saved);
+    const Lines before = Values(d);
+    Restore(d, {});
+    ExpectValues(before);
+
+    std::minstd_rand random;
+    for (const char* damage : {"x", "-7", "99999999999", "1 2 3 4 5 6 7 8 9 10", "1/0", "=", " ", "\x80\xFF"}) {
+        Lines damaged = saved;
+        for (auto& [key, value] : damaged)
+            if (random() % 2) value = damage;
+        for (const auto& [key, value] : saved) damaged.emplace(key + ".Length", damage);
+        Restore(d, damaged);
+        for (const TagRegistryEntry& entry : d.m_Tags) {
+            SDKTagBaseC& tag = *entry.tag;
+            const Choice choice = tag.GetChoice();
+            if (tag.GetType() != 4 || choice.kind == ChoiceKind::Any) continue;
+            EXPECT_GE(tag.GetLength(), 1) << tag.GetName();
+            const long value = tag.GetLong(0);
+            bool offered = false;
+            for (int i = 0; i < choice.GetCount() && !offered; ++i) offered = choice.GetLong(i) == value;
+            EXPECT_TRUE(offered) << tag.GetName() << " " << value << " after " << damage;
+        }
+        Restore(d, saved);
+        ExpectValues(before, damage);
+    }
+}
+
+TEST_F(SettingsFileTest, KeepsTextsReadable) {
+    d.EndorserString = "say \"hi\" = 1";
+    Lines saved;
+    Save(d, saved);
+    EXPECT_EQ(saved.at("EndorserString"), "say=20=22hi=22=20=3d=201");
+    d.m_bDriverStarted = false;
+    Lines none;
+    Save(d, none);
+    EXPECT_TRUE(none.empty());
+    d.m_bDriverStarted = true;
+}
+
+// The host of a TWAIN layer has a file of its own where it names none.
+TEST_F(SettingsFileTest, LiesWithTheHostsData) {
+    std::string file;
+    const auto save = [&](const char* asked) {
+        file = "none";
+        d.TagSaveFileEx([&](auto, auto, auto, const char* name) { return file = name ? name : "", 0l; }, asked);
+        return file;
+    };
+    EXPECT_EQ(save(nullptr), "");
+    PixMain(m_Record, 0x315, 1690, 0);
+    EXPECT_EQ(save(nullptr), "");
+    WritePrivateProfileStringA("TQ7730X", "TwainSettingFile", "1", "setscan.ini");
+    EXPECT_THAT(save(nullptr), testing::MatchesRegex(R"(.*\\Application Data\\Orvik Electronics\\Twain\\[^\\]+\.ini)"));
+    EXPECT_EQ(save("C:\\own.ini"), "C:\\own.ini");
+}
