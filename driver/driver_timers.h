@@ -7,5 +7,4 @@ struct DriverTimers {
     CTimeoutTimer m_NoPageTimer;
     CPanelWaitTimer m_ManualFeedPanelWait;
     UINT m_nDriverTimer = 0;
-    HANDLE m_hEndEvent = nullptr;
 };

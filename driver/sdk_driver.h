@@ -247,7 +247,6 @@ public:
     void MarkCancelPending(long reason);
     virtual long GetScannerStatus(long request = 0); // PanelStatus bits; common 0
     long ErrorMessageBox(HWND owner, int code, const char* caption = nullptr, long style = MB_ICONWARNING);
-    bool IsSetupOnlyDialog() const; // for the dialog code
     long GetTextEnhancedMode(); // setscan.ini, as the next two
     long GetTextEnhancedBrightness();
     long GetTextEnhancedContrast();
@@ -328,7 +327,6 @@ public:
     bool DestroyScanPanel();
     long ShowScanPanel(long showCommand, bool place);
     void SendSettingsToPanel(long tagId, long flags = 23); // 0: all tags
-    void PutSettingToNextPage();
     void SyncTagValueSets(SDKTagBaseC& tag); // live values and scan copy alike
     long WaitOnPanel(long interval); // PanelStatus bits
 
@@ -378,7 +376,6 @@ public:
     int SendGammaData(int tagId); // 0 or the code
 
     // Bodies that nothing calls
-    void MeasureAheadonpagescanByEndDriver();
     void ExecuteRawCommand(ConstBytes cdb);
     void ExecuteRawRead(ConstBytes cdb, Bytes data);
     void ExecuteRawWrite(ConstBytes cdb, ConstBytes data);
@@ -386,15 +383,8 @@ public:
     int ReadImageBuffer(SDKMsgDataC& data, long length);
     int ReadGammaData(int tagId);
     virtual void AmountOfMargin();
-    void ConvertSampleData(SDKMsgDataC& data);
-    void CropBufferLines(SDKMsgDataC& data, const TranStatus& status);
-    int CopyImageRect(long stride, long lines, long x, long y, long width, long count, ConstBytes source,
-        Bytes destination); // 0 copied, 1 refused
     void WriteImageData(CPageImageBuffer& page);
     void ProcessPendingBatchSep();
-    void SendImageData8K(ImagePtr image);
-    void SendImageData64K(const SDKMsgDataC& data);
-    static bool IsJobSepDetectedMessage(const SDKMsgC& message);
     virtual std::vector<unsigned char> ShadingRead(int type, Rational resolution); // empty: failed
     virtual std::vector<unsigned char> ShadingReadEx(int type, Rational resolution);
 
