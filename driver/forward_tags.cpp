@@ -34,7 +34,8 @@ void SetRequests(Driver& d, ForwardTags& tags, bool forFilterThread, bool keepPi
     tags.lScannerState = Join<FilterState>({
         {Deskew, d.Deskew != 0}, {AutoSize, SizeIsFoundInImage(d, forFilterThread)}, {PreScan, prescan},
         {FilterState::BlankSkip, blankSkip}, {AutoContrast, d.ContrastAuto != 0},
-        {AutoBrightness, d.IsAutoBrightness()}, {Margin, d.Margin != 0}, {NotchErase, d.TagNotchErase != 0}, {DustErase, d.TagGomiErase != 0}, {Front, front},
+        {AutoBrightness, d.IsAutoBrightness()}, {Margin, d.Margin != 0}, {NotchErase, d.TagNotchErase != 0},
+        {DustErase, d.TagGomiErase != 0}, {Front, front},
         {Dither, !enhancesText && d.m_lPageBitsPerSample == 1 && DitherPattern(d) == DitherPatternOfScanner},
         {Gamma, d.Gamma != 0}, {Median, d.MedianFilter != 0}, {TextEnhanced, enhancesText},
         {SmoothingColor, d.FilterEnhancedColorInternal != 0}, {PageRotation, d.IsPageRotationOn()},

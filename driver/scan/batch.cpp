@@ -30,7 +30,7 @@ void SDK_DRIVERC::ScanBatchStart(long) {
 
     if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
     m_bUniformScanSetting = IsUniformScanSetting();
-    m_bTransferSizeCached = m_bForwardTagsCached = false;
+    m_bTransferSizeCached = false;
     m_lpBatchScanSize.clear();
     m_lBatchStartTime = GetTickCount();
     ExchangePanelValue(0);
@@ -76,8 +76,7 @@ void SDK_DRIVERC::CheckElapsedTime(long procCode) {
 // ---- End ----
 
 void SDK_DRIVERC::ResetPageState() {
-    m_bTransferSizeCached = m_bForwardTagsCached = false;
-    m_bForwardTerritoryDone = {};
+    m_bTransferSizeCached = false;
     if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
     m_DetectedArea = {};
 }

@@ -24,8 +24,6 @@ struct BatchState {
     bool m_bUniformScanSetting = false;
     bool m_bSidesShareSettings = false;
     bool m_bTransferSizeCached = false;
-    bool m_bForwardTagsCached = false;
-    Sides<bool> m_bForwardTerritoryDone;
     bool m_bStopBatchSent = false;
     bool m_bReSamplingNotErase = false;
     std::atomic<bool> m_bScanTypeLocked = false;

@@ -95,7 +95,7 @@ bool SDK_DRIVERC::ScanPageLoadedProc(long flags) {
     WriteDriverLogF("ScanPageLoaded START %ld", flags);
     LogWindowGeometry("ScanPageLoaded START");
     if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
-    m_bTransferSizeCached = m_bForwardTagsCached = false;
+    m_bTransferSizeCached = false;
     m_lStepArgument = flags;
     if (ManualFeedEx != FeedsByHand && DocumentPlace == Flatbed) ThrowError(NoPage);
 

@@ -16,6 +16,4 @@ struct WindowGeometry {
     Sides<DetectedArea> m_DetectedArea;
     Rational m_ScanAreaInches[4];
     long m_AmountOfMargin[4]{};
-    PaperPixels m_ForwardPaper;
-    Sides<ImageTerritoryInfo> m_ForwardImageTerritory, m_ForwardMarginTerritory;
 };

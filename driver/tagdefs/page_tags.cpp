@@ -214,7 +214,8 @@ PageTags::PageTags(Driver& driver) :
         .enabled = EnabledAs<&Driver::Margin>,
         .choice  = [](Driver& d) { return Range(d.m_MarginRange); },
         .text    = MillimetresAsText,
-        .read    = ReadMargin, .write = SetMargin }),
+        .read    = ReadMargin, .write = SetMargin,
+        .setDefault = [](LongTag&) {} }),                       // 0 would switch the margin off, which is on by default
 
     ImageWidthPlusMargin(driver, {
         .name    = "ImageWidthPlusMargin",

@@ -1,0 +1,93 @@
+// How pages are described to those who filter them
+#include "tests/driver/started_driver.h"
+
+using namespace testing;
+
+namespace {
+struct PageDescription : StartedDriver {
+    PageDescription() {
+        driver.XResolution = 200;
+        driver.PageSize = "A4 - 210 x 297 mm";
+        driver.m_bKor_Front = true;
+    }
+    // What the filter thread gets before the page's data; the settings by their ids
+    std::unique_ptr<ForwardTags> Forward() {
+        SDKQueueC& queue = driver.m_qScan;
+        queue.PutBuffer(std::make_unique<SDKMsgWindowStartC>());
+        driver.ScanForwardTagsProc(0);
+        queue.PutBuffer(std::make_unique<SDKMsgScanDoneC>());
+        std::unique_ptr<ForwardTags> record;
+        sent.clear();
+        for (MsgPtr message; (message = queue.GetBuffer()) && message->GetMsgType() != SDK_MSG_SCAN_DONE;) {
+            if (auto tags = SDKMsgTagRecordC<ForwardTags>::Take(*message)) record = std::move(tags);
+            if (const auto* tag = dynamic_cast<SDKMsgTagLongC*>(message.get())) sent[tag->m_wTagId] = tag->m_lValue;
+        }
+        return record;
+    }
+    std::map<int, long> sent;
+};
+
+TEST_F(PageDescription, GreyPage) {
+    driver.BitsPerSample = 8;
+    const auto tags = Forward();
+    ASSERT_TRUE(tags);
+    EXPECT_EQ(sent[256], 1656); // lines come in groups of four pixels
+    EXPECT_EQ(sent[257], 2338);
+    EXPECT_EQ(tags->lTrueImageWidth, 1653);
+    EXPECT_EQ(tags->lTransferWidthSync, 1653);
+    EXPECT_EQ(tags->lScannerState, 0x7000900ul);
+    EXPECT_EQ(tags->lScannerState2, 0ul);
+    EXPECT_EQ(tags->lBrightness, 128);
+    EXPECT_EQ(tags->lContrast, 4);
+}
+
+TEST_F(PageDescription, ColourPageComesInPlanes) {
+    driver.SamplesPerPixel = 3;
+    driver.BitsPerSample = 8;
+    driver.DropOut = 1;
+    const auto tags = Forward();
+    EXPECT_EQ(tags->lSamplesPerPixel, 1);
+    EXPECT_EQ(tags->lTrueSamplesPerPixel, 3);
+    EXPECT_EQ(tags->lPlanarConfiguration, 5000);
+    EXPECT_EQ(tags->lFrontDropOut, 0);
+    FilterParameter parameter;
+    driver.SetupImageParameter(parameter, {.resolution = 100});
+    EXPECT_EQ(parameter.Photo, 2);
+    EXPECT_EQ(parameter.TrueWidth, 826);
+    EXPECT_EQ(parameter.XRes, Rational(100));
+}
+
+TEST_F(PageDescription, EnhancedTextComesInBytes) {
+    driver.FilterTextEnhanced = 1;
+    const auto tags = Forward();
+    EXPECT_EQ(tags->lBitsPerSample, 8);
+    EXPECT_EQ(tags->lTrueBitsPerSample, 1);
+    EXPECT_EQ(tags->lPhotometricInterpretation, 1);
+    EXPECT_EQ(tags->lScannerState & 0x41000, 0x40000ul);
+    FilterParameter parameter;
+    driver.SetupImageParameter(parameter, {.keepPixelBytes = true});
+    EXPECT_EQ(parameter.BitsPerSample, 1);
+    EXPECT_FALSE(parameter.Is(FilterState::TextEnhanced));
+}
+
+TEST_F(PageDescription, PageBehindASeparatorSheetKeepsItsForm) {
+    constexpr long PatchI = 24;
+    driver.PatchcodeEnable = 1;
+    driver.m_ReScanPatchResult.bBatchSep = true;
+    driver.m_PatchResult.lCode = PatchI;
+    const long width = Forward()->lTrueImageWidth;
+    driver.XResolution = 100;
+    EXPECT_EQ(Forward()->lTrueImageWidth, width);
+    EXPECT_EQ(Forward()->lTrueImageWidth, width / 2);
+}
+
+TEST_F(PageDescription, FilteredPageIsDescribedByItsImage) {
+    CPageImageBuffer& page = driver.m_pPageFrontImageBuffer;
+    page.bImageFilterDone = true;
+    EXPECT_THROW(Forward(), int);
+    page.pPage = std::make_unique<CImageInfo>(40, 40, 30, 8, 1, 0);
+    EXPECT_FALSE(Forward());
+    EXPECT_EQ(sent[256], 40);
+    EXPECT_EQ(sent[258], 8);
+}
+} // namespace
