@@ -219,6 +219,20 @@ TEST(ScanSession, TheHostsCallbackCancels) {
     host.ExpectGoodScan("cancel");
 }
 
+TEST(ScanSession, TheHostsCallbackMayClearTheScanItself) {
+    static ScanningHost* current;
+    ScanningHost host;
+    current = &host;
+    host.Load(1);
+    host.driver->atStep = [&](const std::string& step) {
+        while (step == "ScanReadData" && !host.driver->m_bScanCancel) Sleep(1);
+    };
+    EXPECT_EQ(host.Open(), 0);
+    host.driver->m_lpfnYield = [] { return current->Send(0x606); };
+    EXPECT_EQ(host.Read(), " -4526");
+    host.ExpectGoodScan("clear from inside");
+}
+
 // The host closes the zone before it has heard of the error that ended the scan.
 TEST(ScanSession, AnErrorThatNobodyFetchedEndsTheDrain) {
     ScanningHost host;

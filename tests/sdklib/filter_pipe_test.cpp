@@ -1,0 +1,41 @@
+#include "platform/isis.h"
+#include "platform/module_exports.h"
+#include "sdklib/filter_pipe.h"
+#include "tests/sdklib/message_text.h"
+#include "tests/sdklib/test_driver.h"
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+TEST(FilterPipe, WhatTheChainPutsOutBecomesMessages) {
+    TestHost host;
+    host.driver->m_qDriver.SetMaxBytes(100'000);
+    ModuleRecord module;
+    ASSERT_EQ(isis::CreateModule(0, FiltMini, &module, 1), 0);
+    const auto send = [&](long message, long parameter1 = 0, const void* parameter2 = nullptr) {
+        return FiltMini(module.instance, message, parameter1, reinterpret_cast<long>(parameter2));
+    };
+    EXPECT_EQ(send(0x321, 262), 0) << "before it knows the driver";
+    HMODULE driverModule = nullptr;
+    EXPECT_EQ(send(0x221, 0, &driverModule), 0);
+    EXPECT_EQ(driverModule, platform::DriverModule());
+    EXPECT_EQ(send(0x499), 4);
+
+    EXPECT_EQ(isis::SetModuleValue(&module, 0, host.driver), 0);
+    const RationalPair resolution{300, 1};
+    const std::vector<char> data(10'000);
+    send(0x10513);
+    send(0x320, 5086, "text");
+    send(0x321, 0x10000 + 262, reinterpret_cast<void*>(1));
+    send(0x322, 282, &resolution);
+    send(0x602, 10'000, data.data());
+    send(0x602, 0, data.data());
+    send(0x534);
+    std::vector<std::string> messages;
+    while (const MsgPtr message = host.driver->m_qDriver.GetBuffer(SDKQueueC::AtOnce))
+        messages.push_back(message->GetMsgType() == SDK_MSG_DATA
+                               ? std::to_string(static_cast<const SDKMsgDataC&>(*message).GetSize())
+                               : Text(*message));
+    EXPECT_THAT(messages, ElementsAre("start", "5086=text", "262=1", "282=300/1", "4096", "4096", "1808", "next"));
+    isis::CloseModule(&module);
+}
