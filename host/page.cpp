@@ -5,7 +5,7 @@
 namespace host {
 
 namespace {
-enum TagId { ImageWidth = 256, ImageLength = 257, BitsPerSample = 258, Compression = 259, PhotoMetric = 262,
+enum TagId { ImageWidth = 256, ImageLength = 257, BitsPerSample = 258, PhotoMetric = 262,
              SamplesPerPixel = 277, XResolution = 282, YResolution = 283, LastPageSide = 1791 };
 constexpr long NoPaper = 1;
 constexpr size_t LargestBlock = 0xFFFF;
@@ -48,7 +48,6 @@ void PageReader::Describe(int tag, double value) {
     case BitsPerSample: m_Page.bits = int(value); break;
     case SamplesPerPixel: m_Page.samples = int(value); break;
     case PhotoMetric: m_Page.photometric = int(value); break;
-    case Compression: m_Page.compression = int(value); break;
     case XResolution: m_Page.xResolution = value; break;
     case YResolution: m_Page.yResolution = value; break;
     case LastPageSide: m_Page.back = value != 0; break;

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <filesystem>
 #include <iostream>
+#include <strings.h>
 
 using namespace host;
 
@@ -51,15 +52,20 @@ Options ReadOptions(int count, char** words) {
     return options;
 }
 
-// The driver keeps "<model> on <connection>" as one setting and remembers it for the next time.
-void ChooseScanner(Driver& driver, const TagFacts& device, const Options& options) {
-    if (options.model.empty() && options.connection.empty()) return;
+// The driver keeps "<model> on <connection>" as one setting and remembers it for the next time. Where that scanner is not
+// there, but another one, it takes the other.
+void StartScanner(Driver& driver, const TagFacts& device, const Options& options) {
     const std::string present = driver.Get(device), on = " on ";
     const size_t border = present.rfind(on);
     const std::string model = options.model.empty() ? present.substr(0, border) : options.model;
     const std::string connection = !options.connection.empty() ? options.connection
                                    : border == std::string::npos ? "" : present.substr(border + on.size());
-    driver.Set(device, model + on + connection);
+    const std::string wanted = model + on + connection;
+    const bool isChosen = !options.model.empty() || !options.connection.empty();
+    if (isChosen) driver.Set(device, wanted);
+    driver.Start();
+    if (isChosen && strcasecmp(driver.Get(device).c_str(), wanted.c_str()) != 0)
+        throw std::runtime_error("There is no scanner \"" + wanted + "\". Found: " + driver.Get(device));
 }
 
 void ListTags(Driver& driver, const TagList& tags) {
@@ -88,8 +94,7 @@ int Run(const Options& options) {
     const std::string here = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     const TagList tags(here + "/tags.tsv");
     Driver driver(here + "/TQ7730X.pxn");
-    ChooseScanner(driver, tags.Find("Config_1"), options);
-    driver.Start();
+    StartScanner(driver, tags.Find("Config_1"), options);
     for (const auto& [name, value] : options.settings) driver.Set(tags.Find(name), value);
     if (options.listTags) {
         ListTags(driver, tags);

@@ -31,6 +31,14 @@ struct HungCommand {
     bool aborted = false;
 };
 
+// The scanner on the desk is the one that the system is set up for.
+std::string ConfiguredProduct() {
+    char model[64] = "";
+    GetPrivateProfileStringA("TQ7730X", "Model", "", model, sizeof model, "setscan.ini");
+    const std::string name = std::string(model).substr(std::string(model).rfind(' ') + 1);
+    return name == "TQ-3410" || name == "TQ-5520" ? name : "TQ-7730X";
+}
+
 struct Bus {
     std::mutex lock;
     std::map<ScannerAddress, std::shared_ptr<Scanner>> scanners;
@@ -43,7 +51,7 @@ struct Bus {
     Bus() { Fill(); }
 
     void Fill() {
-        const auto first = std::make_shared<Scanner>();
+        const auto first = std::make_shared<Scanner>(ConfiguredProduct());
         const char* folder = std::getenv("SCANNER_SHEETS");
         if (folder != nullptr && *folder != '\0') {
             first->AddSheets(platform::SheetsFromFolder(folder));

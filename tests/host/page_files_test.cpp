@@ -1,0 +1,102 @@
+// Each format holds the page as the driver delivered it
+#include "host/page_files.h"
+#include "platform/picture_files.h"
+#include <filesystem>
+#include <gtest/gtest.h>
+#include <tiffio.h>
+#include <unistd.h>
+
+using host::Page;
+
+namespace {
+struct Folder {
+    Folder() : path(std::filesystem::temp_directory_path() / ("pages-" + std::to_string(getpid()))) {}
+    ~Folder() { std::filesystem::remove_all(path); }
+    const std::filesystem::path path;
+};
+
+// 11 x 3 pixels, black at the top left, white at the bottom right
+struct Form {
+    const char* name;
+    int samples, bits, photometric;
+};
+constexpr Form Forms[] = {{"black and white", 1, 1, 0}, {"its opposite", 1, 1, 1}, {"grey", 1, 8, 0},
+                          {"grey from black", 1, 8, 1}, {"colour", 3, 8, 2}};
+
+Page MakePage(const Form& form) {
+    Page page;
+    page.width = 11;
+    page.length = 3;
+    page.samples = form.samples;
+    page.bits = form.bits;
+    page.photometric = form.photometric;
+    page.xResolution = page.yResolution = 200;
+    const unsigned char black = form.photometric == 0 ? 0xFF : 0, white = static_cast<unsigned char>(~black);
+    page.data.assign(page.LineBytes() * 3, white);
+    if (form.bits == 1)
+        page.data[0] ^= 0x80;
+    else
+        std::fill_n(page.data.begin(), form.samples, black);
+    return page;
+}
+
+void ExpectPicture(const platform::Bitmap& picture) {
+    ASSERT_EQ(picture.width, 11);
+    ASSERT_EQ(picture.height, 3);
+    EXPECT_EQ(picture.pixels.front(), 0);
+    EXPECT_EQ(picture.pixels[size_t(picture.samples)], 255);
+    EXPECT_EQ(picture.pixels.back(), 255);
+}
+} // namespace
+
+TEST(PageFiles, ShowThePage) {
+    const Folder folder;
+    for (const char* format : {"png", "pnm"})
+        for (const Form& form : Forms) {
+            SCOPED_TRACE(std::string(format) + ", " + form.name);
+            Page page = MakePage(form);
+            page.back = true;
+            host::PageWriter::Create(format, folder.path)->Write(page, 3);
+            ExpectPicture(platform::ReadPictureFile(folder.path / ("page-003-back." + std::string(format))));
+        }
+}
+
+TEST(PageFiles, OneTiffHoldsAllPages) {
+    const Folder folder;
+    {
+        const auto writer = host::PageWriter::Create("tiff", folder.path);
+        for (const Form& form : Forms) writer->Write(MakePage(form), 1);
+    }
+    TIFF* const tiff = TIFFOpen((folder.path / "pages.tif").c_str(), "r");
+    ASSERT_NE(tiff, nullptr);
+    for (const Form& form : Forms) {
+        SCOPED_TRACE(form.name);
+        uint16_t compression = 0;
+        TIFFGetField(tiff, TIFFTAG_COMPRESSION, &compression);
+        EXPECT_EQ(compression == COMPRESSION_CCITTFAX4, form.bits == 1);
+        uint32_t pixels[11 * 3]; // bottom line first
+        ASSERT_TRUE(TIFFReadRGBAImage(tiff, 11, 3, pixels, 1));
+        EXPECT_EQ(pixels[2 * 11] & 0xFFFFFF, 0u);
+        EXPECT_EQ(pixels[2 * 11 + 1] & 0xFFFFFF, 0xFFFFFFu);
+        EXPECT_EQ(pixels[10] & 0xFFFFFF, 0xFFFFFFu);
+        TIFFReadDirectory(tiff);
+    }
+    TIFFClose(tiff);
+}
+
+TEST(PageFiles, AJpegPageStaysAsTheScannerMadeIt) {
+    const Folder folder;
+    Page page = MakePage(Forms[2]);
+    page.data = platform::EncodeJpeg(11, 3, 1, 90, [](uint8_t* line) { std::fill_n(line, 11, 255); });
+    host::PageWriter::Create("png", folder.path)->Write(page, 1);
+    const platform::Bitmap picture = platform::ReadPictureFile(folder.path / "page-001-front.jpg");
+    EXPECT_EQ(picture.width, 11);
+    EXPECT_EQ(std::filesystem::file_size(folder.path / "page-001-front.jpg"), page.data.size());
+}
+
+TEST(PageFiles, AFullDiskIsTold) {
+    const Folder folder;
+    std::filesystem::create_directories(folder.path);
+    std::filesystem::create_symlink("/dev/full", folder.path / "page-001-front.png");
+    EXPECT_THROW(host::PageWriter::Create("png", folder.path)->Write(MakePage(Forms[2]), 1), std::runtime_error);
+}

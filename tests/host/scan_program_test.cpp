@@ -1,0 +1,66 @@
+// The scanning program as its user meets it
+#include <array>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+using namespace testing;
+
+namespace {
+class ScanProgram : public Test {
+protected:
+    ScanProgram() : m_Folder(std::filesystem::temp_directory_path() / ("scan-" + std::to_string(getpid()))) {
+        std::filesystem::create_directories(m_Folder / "sheets");
+        std::ofstream(m_Folder / "sheets/01-front.pgm") << "P5 1 1 255 (";
+        std::ofstream(m_Folder / "sheets/02-front.pgm") << "P5 1 1 255 Z";
+    }
+    ~ScanProgram() override { std::filesystem::remove_all(m_Folder); }
+
+    int Run(const std::string& options) {
+        const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "scan";
+        const std::string folder = m_Folder;
+        FILE* const output = popen(("cd " + folder + " && PLATFORM_ROOT=" + folder + "/root " + program + " " + options +
+                                    " 2>&1").c_str(), "r");
+        m_Output.clear();
+        std::array<char, 4096> text;
+        while (const size_t count = std::fread(text.data(), 1, text.size(), output)) m_Output.append(text.data(), count);
+        return WEXITSTATUS(pclose(output));
+    }
+    std::filesystem::path m_Folder;
+    std::string m_Output;
+};
+} // namespace
+
+TEST_F(ScanProgram, ScansWhatLiesInTheFeeder) {
+    EXPECT_EQ(Run("--sheets sheets --set xresolution=100 --set BitsPerSample=8 --set PageSize=A4"), 0);
+    EXPECT_EQ(m_Output, "page 1 front: 826 x 1169, grey 8 bit, 100 dpi\npage 2 front: 826 x 1169, grey 8 bit, 100 dpi\n");
+    EXPECT_TRUE(exists(m_Folder / "out/page-002-front.png"));
+}
+
+TEST_F(ScanProgram, RemembersTheModel) {
+    EXPECT_EQ(Run("--model \"Orvik TQ-5520\" --tags"), 0);
+    EXPECT_EQ(Run("--tags"), 0);
+    EXPECT_THAT(m_Output, HasSubstr("\nScannerID = Orvik TQ-5520\n"));
+}
+
+TEST_F(ScanProgram, SaysWhatIsAllowed) {
+    const struct { const char* options; int status; const char* message; } cases[] = {
+        {"--set Resolution=100", 1, "There is no setting \"Resolution\". Near: XResolution, YResolution"},
+        {"--set XResolution=101", 1, "XResolution cannot be \"101\" now. Allowed: 100 dpi, 150 dpi"},
+        {"--set Brightness=900", 1, "Allowed: -3 to 255"},
+        {"--format gif", 2, "The format can be png, tiff or pnm, not \"gif\""},
+        {"--sheets nowhere", 2, "There is no folder nowhere"},
+        {"--model Unknown", 1, "There is no scanner \"Unknown on SCSI 3\". Found: Orvik TQ-7730X on SCSI 3"}};
+    for (const auto& [options, status, message] : cases) {
+        EXPECT_EQ(Run(options), status) << options;
+        EXPECT_THAT(m_Output, HasSubstr(message)) << options;
+    }
+}
+
+TEST_F(ScanProgram, ListsTheSettings) {
+    EXPECT_EQ(Run("--tags"), 0);
+    EXPECT_THAT(m_Output, HasSubstr("\nXResolution = 300 dpi  (100 dpi, "));
+    EXPECT_THAT(m_Output, HasSubstr("\nBrightness = 128  (-3 to 255)\n"));
+}
