@@ -5,14 +5,16 @@
 
 DETECT_BARCODE_INFO::~DETECT_BARCODE_INFO() {
     if (lpBarTypeInfo) {
-        WriteDriverLogF("TagBarcode(745) : delete [] lpInfo->lpBarTypeInfo 0x%08lx", reinterpret_cast<long>(lpBarTypeInfo));
+        WriteDriverLogF("TagBarcode(745) : delete [] lpInfo->lpBarTypeInfo 0x%08lx",
+                        reinterpret_cast<long>(lpBarTypeInfo));
         delete[] lpBarTypeInfo;
     }
     WriteDriverLogF("TagBarcode(746) : delete lpInfo 0x%08lx", reinterpret_cast<long>(this));
 }
 
 bool IsLibraryBarType(long code) {
-    static constexpr long CODES[] = {1, 2, 3, 4, 5, 6, 7, 12, 13, 14, 15, 16, 17, 18, 21, 22, 23, 27, 28, 29, 30, 31, 32};
+    static constexpr long CODES[] = {1,  2,  3,  4,  5,  6,  7,  12, 13, 14, 15, 16,
+                                     17, 18, 21, 22, 23, 27, 28, 29, 30, 31, 32};
     return std::ranges::binary_search(CODES, code);
 }
 // The symbologies as the library is asked for them, in the order of the list
@@ -27,8 +29,8 @@ long CountLibraryBarTypes(BarTypeC& types) { return static_cast<long>(LibraryBar
 
 static unsigned long GetOptions(Driver& d, long code) {
     enum Option : unsigned long {
-        Addon2 = 1, Addon5 = 2, CheckDigit = 4, PutOutCheckDigit = 8, StartAndStop = 0x10, Header = 0x20, FullAscii = 0x40,
-        AutoAddon = 0x80
+        Addon2 = 1, Addon5 = 2, CheckDigit = 4, PutOutCheckDigit = 8, StartAndStop = 0x10, Header = 0x20,
+        FullAscii = 0x40, AutoAddon = 0x80
     };
     const auto when = [](LongTag& tag, Option option) { return tag != 0 ? option : 0ul; };
     const auto addons = [&](LongTag& tag) {
@@ -46,9 +48,11 @@ static unsigned long GetOptions(Driver& d, long code) {
         return when(d.BarChecksumCodabar, CheckDigit) | when(d.BarOutputChecksumCodabar, PutOutCheckDigit) |
                when(d.BarcodeCodabarStSp, StartAndStop);
     case BarTypeC::UpcE:
-        return addons(d.BarAddonUpc) | when(d.BarOutputChecksumUpcE, PutOutCheckDigit) | when(d.BarOutputHeaderUpcE, Header);
+        return addons(d.BarAddonUpc) | when(d.BarOutputChecksumUpcE, PutOutCheckDigit) |
+               when(d.BarOutputHeaderUpcE, Header);
     case BarTypeC::UpcA:
-        return addons(d.BarAddonUpc) | when(d.BarOutputChecksumUpcA, PutOutCheckDigit) | when(d.BarOutputHeaderUpcA, Header);
+        return addons(d.BarAddonUpc) | when(d.BarOutputChecksumUpcA, PutOutCheckDigit) |
+               when(d.BarOutputHeaderUpcA, Header);
     default: return 0;
     }
 }

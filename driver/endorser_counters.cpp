@@ -1,4 +1,4 @@
-// The imprinter's two page counters. They stand in its text, "No.[007.012]", and the scanner counts them on as it prints.
+// The imprinter's two page counters. They stand in its text, "No.[007.012]", and the scanner counts them on.
 #include "driver/sdk_driver.h"
 #include <charconv>
 #include <string_view>
@@ -60,6 +60,10 @@ int SDK_DRIVERC::SetEndorserCounters(long counter1, long counter2) {
 
 Choice SDK_DRIVERC::GetEndorserOrientationChoice() { return List({1, 2, 3, 4}); }
 Choice SDK_DRIVERC::GetEndorserTimingChoice() { return OnOff(); }
-Choice SDK_DRIVERC::GetEndorserIncReasonChoice(long defaultValue) { return List({0, 1, 2, 3, 4, 5, 6, 7}, defaultValue); }
-Choice SDK_DRIVERC::GetEndorserResetReasonChoice(long defaultValue) { return List({0, 1, 2, 3, 4, 5, 6, 7}, defaultValue); }
+Choice SDK_DRIVERC::GetEndorserIncReasonChoice(long defaultValue) {
+    return List({0, 1, 2, 3, 4, 5, 6, 7}, defaultValue);
+}
+Choice SDK_DRIVERC::GetEndorserResetReasonChoice(long defaultValue) {
+    return List({0, 1, 2, 3, 4, 5, 6, 7}, defaultValue);
+}
 Choice SDK_DRIVERC::GetPatchOrientationChoice() { return List({1, 2, 3, 4}); }

@@ -80,7 +80,9 @@ static void SetRestored(SDK_DRIVERC& driver, const std::string& name, const std:
     if (value.empty()) return;
     const long number = ReadNumber(value);
     if (name == "PageSize") driver.PageSize.SetAscii(value);
-    else if (name == "TagPreScan" && std::isdigit(static_cast<unsigned char>(value[0]))) driver.TagPreScan.SetLong(0, number);
+    else if (name == "TagPreScan") {
+        if (std::isdigit(static_cast<unsigned char>(value[0]))) driver.TagPreScan.SetLong(0, number);
+    }
     else if (name == "BrightnessAuto") driver.BrightnessAuto.Write(0, number);
     else if (name == "BrightnessManual") driver.BrightnessManual.Write(0, number);
     else if (name == "ContrastAuto" && driver.ContrastAuto.IsEnabled()) driver.ContrastAuto.Write(0, number);

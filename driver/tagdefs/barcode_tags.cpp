@@ -40,10 +40,13 @@ static void Exchange(BarTypeC& types, long added, long removed) {
 }
 template<long plain, long variant, auto isVariant> static Row<long> EitherOf(const char* name) {
     return View(name, 0, 1, BarcodesOn,
-        [](LongTag& tag, int) { return long(tag.driver.BarType.HasType(plain) || tag.driver.BarType.HasType(variant)); },
+        [](LongTag& tag, int) {
+            return long(tag.driver.BarType.HasType(plain) || tag.driver.BarType.HasType(variant));
+        },
         [](LongTag& tag, int, const long& on) {
             BarTypeC& types = tag.driver.BarType;
-            if (on) return (tag.driver.*isVariant) != 0 ? Exchange(types, variant, plain) : Exchange(types, plain, variant);
+            const bool asVariant = (tag.driver.*isVariant) != 0;
+            if (on) return asVariant ? Exchange(types, variant, plain) : Exchange(types, plain, variant);
             types.RemoveType(plain);
             types.RemoveType(variant);
         });
@@ -168,7 +171,8 @@ BarcodeTags::BarcodeTags(Driver& driver) :
     BarcodeCodabarEx(driver,
         EitherOf<BarTypeC::Codabar, BarTypeC::CodabarWithStartStop, &Driver::BarcodeCodabarStSp>("BarcodeCodabarEx")),
     BarcodeCodabarStSp(driver,
-        VariantOf<BarTypeC::Codabar, BarTypeC::CodabarWithStartStop, &Driver::BarcodeCodabarEx>("BarcodeCodabarStSp", 5355)),
+        VariantOf<BarTypeC::Codabar, BarTypeC::CodabarWithStartStop, &Driver::BarcodeCodabarEx>(
+            "BarcodeCodabarStSp", 5355)),
 
     // A check digit that is not checked is put out with the text.
     BarChecksumCode25       (driver, Option("BarChecksumCode25",        5343, IsOn<&Driver::Barcode25>)),

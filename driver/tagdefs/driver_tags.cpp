@@ -49,8 +49,8 @@ template void SDK_DRIVERC::WriteAllWindows<std::string>(TextTag&, int, const std
 void SDK_DRIVERC::SpreadBrightnessToWindows() {
     struct Exposure { long manual, automatic; };
     const Exposure front{BrightnessManualFront.Read(0), BrightnessAutoFront.Read(0)};
-    const Exposure back = BrightnessBackEnabled != 0 ? Exposure{BrightnessManualBack.Read(0), BrightnessAutoBack.Read(0)}
-                                                     : front;
+    Exposure back = front;
+    if (BrightnessBackEnabled != 0) back = {BrightnessManualBack.Read(0), BrightnessAutoBack.Read(0)};
     const long contrast = ContrastManualUser.Read(0), autoContrast = ContrastAutoUser.Read(0);
     const long last = WindowCountFront.GetChoice().GetLong(Choice::Last);
     for (Selected window(Window, -WindowCountBack.GetChoice().GetLong(Choice::Last)); window.value <= last;

@@ -14,7 +14,9 @@ static constexpr Token TOKENS[] = {
 // C, C5, CC, CC5, C5C or C5C5: one or two counters and how many characters each has, 9 if it does not say
 struct CounterToken { int first, second; };                         // second: 0 with one counter
 static std::optional<CounterToken> ReadCounterToken(std::string_view token) {
-    const auto digitAt = [&](size_t i) { return i < token.size() && token[i] > '0' && token[i] <= '9' ? token[i] - '0' : 0; };
+    const auto digitAt = [&](size_t i) {
+        return i < token.size() && token[i] > '0' && token[i] <= '9' ? token[i] - '0' : 0;
+    };
     const int first = digitAt(1);
     const size_t behind = first ? 2 : 1;
     if (token.size() == behind) return CounterToken{first ? first : 9, 0};

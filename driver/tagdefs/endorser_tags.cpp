@@ -189,11 +189,16 @@ EndorserTags::EndorserTags(Driver& driver) :
 
     EndorserCounterIndex(driver, { .name = "EndorserCounterIndex" }),
 
-    EndorserIncStartDlg(driver, OfChosenCounter<&Driver::EndorserIncStart, &Driver::EndorserIncStart2>("EndorserIncStartDlg")),
-    EndorserIncStepDlg(driver, OfChosenCounter<&Driver::EndorserIncStep, &Driver::EndorserIncStep2>("EndorserIncStepDlg")),
-    EndorserIncReasonDlg(driver, OfChosenCounter<&Driver::EndorserIncReason, &Driver::EndorserIncReason2>("EndorserIncReasonDlg")),
-    EndorserIncRestartDlg(driver, OfChosenCounter<&Driver::EndorserIncRestart, &Driver::EndorserIncRestart2>("EndorserIncRestartDlg")),
-    EndorserResetReasonDlg(driver, OfChosenCounter<&Driver::EndorserResetReason, &Driver::EndorserResetReason2>("EndorserResetReasonDlg")),
+    EndorserIncStartDlg(driver,
+        OfChosenCounter<&Driver::EndorserIncStart, &Driver::EndorserIncStart2>("EndorserIncStartDlg")),
+    EndorserIncStepDlg(driver,
+        OfChosenCounter<&Driver::EndorserIncStep, &Driver::EndorserIncStep2>("EndorserIncStepDlg")),
+    EndorserIncReasonDlg(driver,
+        OfChosenCounter<&Driver::EndorserIncReason, &Driver::EndorserIncReason2>("EndorserIncReasonDlg")),
+    EndorserIncRestartDlg(driver,
+        OfChosenCounter<&Driver::EndorserIncRestart, &Driver::EndorserIncRestart2>("EndorserIncRestartDlg")),
+    EndorserResetReasonDlg(driver,
+        OfChosenCounter<&Driver::EndorserResetReason, &Driver::EndorserResetReason2>("EndorserResetReasonDlg")),
 
     EndorserSide(driver, {
         .name    = "EndorserSide", .id = 1143, .saved = true,

@@ -219,7 +219,8 @@ HostTags::HostTags(Driver& driver) :
     ContrastManualUser(driver, {
         .name    = "ContrastManualUser",
         .enabled = EnabledAs<&Driver::ContrastManual>, .panel = Panel::OffIn28,
-        .choice  = [](Driver& d) { return Range(1, d.m_lContrastMax, 1, MiddleContrast(d)); }, .disabled = MiddleContrast,
+        .choice  = [](Driver& d) { return Range(1, d.m_lContrastMax, 1, MiddleContrast(d)); },
+        .disabled = MiddleContrast,
         .notify  = true }),
 
     ContrastUser(driver, ShownFor<&Driver::Contrast>({

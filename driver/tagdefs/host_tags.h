@@ -30,7 +30,7 @@ private:
     bool m_bBuilt = false;
 };
 
-class DisableTagsC : public LongTag {                               // groups of settings that driver dialogs show in grey
+class DisableTagsC : public LongTag {                               // groups that are grey in the driver's dialogs
 public:
     using LongTag::LongTag, LongTag::operator=;
     bool IsTagEnabled(long mask);

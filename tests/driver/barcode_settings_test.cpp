@@ -83,8 +83,8 @@ TEST_F(BarcodeTest, AreDescribedForTheLibrary) {
     EXPECT_EQ(info->dwFlags, 3u);
     EXPECT_EQ(info->dwOrientation, 3u);
     EXPECT_EQ(info->dwMaxCount, 4u);
-    EXPECT_THAT(std::vector({info->rcSearchArea.left, info->rcSearchArea.top, info->rcSearchArea.right, info->rcSearchArea.bottom}),
-                ElementsAre(118, 295, 2362, 2952));
+    const RECT& area = info->rcSearchArea;
+    EXPECT_THAT(std::vector({area.left, area.top, area.right, area.bottom}), ElementsAre(118, 295, 2362, 2952));
     d.BarSearchX = 205;
     EXPECT_EQ(+d.BarSearchXEnd, 206);   // never before its start
     d.BarSearchOrientationEx = 2;

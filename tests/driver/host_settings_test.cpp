@@ -104,7 +104,8 @@ TEST_F(HostSettingsTest, WindowsExchangeAllTheirSettings) {
 }
 
 TEST_F(HostSettingsTest, PlainReadsNeedNoHeap) {
-    for (LongTag* tag : {&d.MaxPages, &d.Window, &d.DropOut, &d.Compression, static_cast<LongTag*>(&d.ScanType), &d.PatchcodeEnable}) {
+    for (SDKTagBaseC* tag : std::initializer_list<SDKTagBaseC*>{&d.MaxPages, &d.Window, &d.DropOut, &d.Compression,
+                                                                &d.ScanType, &d.PatchcodeEnable}) {
         platform::FailAllocation(1);
         EXPECT_NO_THROW(tag->GetLong(0)) << tag->GetName();
         platform::FailAllocation(0);

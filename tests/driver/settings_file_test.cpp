@@ -7,7 +7,8 @@
 using Lines = std::map<std::string, std::string>;
 
 static void Save(SDK_DRIVERC& driver, Lines& lines) {
-    driver.TagSaveFileEx([&](auto, const char* key, const char* value, auto) { return lines[key] = value, 0l; }, nullptr);
+    const auto write = [&](auto, const char* key, const char* value, auto) { return lines[key] = value, 0l; };
+    driver.TagSaveFileEx(write, nullptr);
 }
 static void Restore(SDK_DRIVERC& driver, const Lines& lines) {
     const auto read = [&](auto, const char* key, const char* whenMissing, char* value, long size, auto) {
@@ -73,7 +74,8 @@ TEST_F(SettingsFileTest, BringsEverySettingBackInEveryWindow) {
 
 TEST_F(SettingsFileTest, DoesNoHarmWhenItIsDamaged) {
     d.BarcodeEnable = 1;
-    for (TextTag* text : {static_cast<TextTag*>(&d.EndorserString), &d.BarLogFile}) *text = "text"; // a file cannot tell an empty text from a missing one
+    d.EndorserString = "text"; // a file cannot tell an empty text from a missing one
+    d.BarLogFile = "text";
     Lines saved;
     Save(d, saved);
     const Lines before = Values(d);

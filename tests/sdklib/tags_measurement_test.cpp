@@ -13,7 +13,8 @@ TEST(Measurement, ShowsLengthsInTheUsersUnit) {
 
 TEST(Measurement, ReadsWhatTheUserTyped) {
     struct { const char* text; Rational inches; } const cases[] = {
-        {"8.5", {17, 2}},   {" 8 1/2\"", {17, 2}},  {"21.59cm", {17, 2}},        {"21.59 cm", {17, 2}}, {"17/2in", {17, 2}},
+        {"8.5", {17, 2}},   {" 8 1/2\"", {17, 2}},  {"21.59cm", {17, 2}},
+        {"17/2in", {17, 2}}, {"21.59 cm", {17, 2}},
         {"300pi", 1},       {"36pt", {1, 2}},       {"3/0", 3},                  {"", 0},               {"-4", 0},
         {"8 ", 8},          {"8 cm", {400, 127}},   {"123456789012", 200000000}, {"8.", 8},             {"x", 0},
     };
@@ -39,6 +40,7 @@ TEST(EscapedText, ComesBackAsItWas) {
     EXPECT_EQ(UnescapeText(EscapeText(all)), all);
     EXPECT_EQ(EscapeText(all).find_first_of(" \"\r\n\t"), std::string::npos);
 
-    struct { const char *damaged, *text; } const cases[] = {{"AB=4", "AB"}, {"AB=", "AB"}, {"A=zzB", "A"}, {"=3D", "="}};
+    struct { const char *damaged, *text; } const cases[] = {
+        {"AB=4", "AB"}, {"AB=", "AB"}, {"A=zzB", "A"}, {"=3D", "="}};
     for (const auto& [damaged, text] : cases) EXPECT_EQ(UnescapeText(damaged), text);
 }

@@ -55,7 +55,7 @@ TEST_F(SettingsFile, HoldsEveryVersionOfAValue) {
         list.Store(values);
         Save(list);
         EXPECT_EQ(lines.at("List.Length"), std::to_string(values.size()));
-        list.Store({5});
+        list.Store({5, 6});
         Restore(list);
         EXPECT_EQ(list.Stored(), values);
     }
@@ -91,6 +91,10 @@ TEST_F(SettingsFile, LeavesAValueThatIsDamaged) {
         Restore(list);
         EXPECT_EQ(list.Stored(), expected) << what;
     }
+    list.Store({1});
+    lines = {{"List.Length", "0"}};
+    Restore(list);
+    EXPECT_EQ(list.Stored(), Values{1});
     const auto fail = [](auto...) { return -4512L; };
     EXPECT_THROW(SaveToProfile(list, fail, "Section", nullptr), int);
     EXPECT_THROW(RestoreFromProfile(list, fail, "Section", nullptr), int);
