@@ -7,8 +7,8 @@ PaperSizeInfo SDK_DRIVERC::GetPaperSize(bool) {
     if (TagAutoSize == 1) { // the largest area, since nobody knows the sheet yet
         constexpr long WindowWidth = 7200;
         const InquiryInfo scanner = Inquiry();
-        const Rational width(WindowWidth, scanner.Basic_X_Resolution);
-        const Rational length(long(scanner.WindowLength), scanner.Basic_Y_Resolution);
+        const Rational width(WindowWidth, scanner.GetBasicX());
+        const Rational length(scanner.WindowLength, scanner.GetBasicY());
         if (IsPageRotationOn()) return {length, width, width, length};
         return {width, length, width, length};
     }

@@ -51,9 +51,7 @@ void SDK_DRIVERC::RestoreScanArea(long window) {
         area = AreaOnSheet(*this);
     } else if (TagAutoSize != 0) {
         const InquiryInfo scanner = Inquiry();
-        if (scanner.Basic_X_Resolution == 0 || scanner.Basic_Y_Resolution == 0) ThrowError(-4433);
-        area = {0, 0, {long(scanner.WindowWidth), scanner.Basic_X_Resolution},
-                {long(scanner.WindowLength), scanner.Basic_Y_Resolution}};
+        area = {0, 0, {scanner.WindowWidth, scanner.GetBasicX()}, {scanner.WindowLength, scanner.GetBasicY()}};
     }
     if (!m_ScannerState.Is(bPreScanDoneYes)) {
         m_ScanAreaInches[0] = area.XPosition;
@@ -109,30 +107,27 @@ long SDK_DRIVERC::MapBackSideOrientation(long code) {
 long SDK_DRIVERC::GetInquiryWidthPixels(long) { return long(Inquiry().WindowWidth); }
 
 static long AtResolution(unsigned long pixels, long resolution, RationalTag& tag, long basic) {
-    if (basic == 0) ThrowError(-4433); // nobody has asked the scanner yet
     if (resolution == 0) resolution = Rational(tag).IntegerPart();
     return Scaled(long(pixels), resolution, basic);
 }
 long SDK_DRIVERC::GetMaxWidthPixels(long resolution) {
     const InquiryInfo scanner = Inquiry(true);
-    return AtResolution(scanner.WindowWidth, resolution, XResolution, scanner.Basic_X_Resolution);
+    return AtResolution(scanner.WindowWidth, resolution, XResolution, scanner.GetBasicX());
 }
 long SDK_DRIVERC::GetMaxLengthPixels(long resolution) {
     const InquiryInfo scanner = Inquiry(true);
-    return AtResolution(scanner.WindowLength, resolution, YResolution, scanner.Basic_Y_Resolution);
+    return AtResolution(scanner.WindowLength, resolution, YResolution, scanner.GetBasicY());
 }
 
 Rational SDK_DRIVERC::GetMaxWidthInches() {
     if (!m_bDriverStarted || !m_bDeviceInitialized) return m_MaxWidth;
     const InquiryInfo scanner = Inquiry(true);
-    if (scanner.Basic_X_Resolution == 0) ThrowError(-4433);
-    return {long(scanner.WindowWidth), scanner.Basic_X_Resolution};
+    return {scanner.WindowWidth, scanner.GetBasicX()};
 }
 Rational SDK_DRIVERC::GetMaxLengthInches() {
     if (!m_bDriverStarted || !m_bDeviceInitialized) return m_MaxLength;
     const InquiryInfo scanner = Inquiry(true);
-    if (scanner.Basic_Y_Resolution == 0) ThrowError(-4433);
-    return {long(scanner.WindowLength), scanner.Basic_Y_Resolution};
+    return {scanner.WindowLength, scanner.GetBasicY()};
 }
 
 long SDK_DRIVERC::GetCenteredOffset(long width, long offset, long resolution) {

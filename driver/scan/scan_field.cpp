@@ -154,13 +154,11 @@ struct Field { long x, y, width, length, margin; };
 Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, const WindowPixels& window, long resolution,
                   long resolution2, const Rational& scale) {
     const Rational r = ResolutionOr(resolution, driver);
-    const InquiryInfo scanner = driver.Inquiry();
-    if (scanner.Basic_X_Resolution == 0) ThrowError(-4433);
     long margin = driver.TagAutoSize != 0 ? 0 : (Rational(Millimetres(driver.Marginmm, r)) * scale).IntegerPart();
     if (resolution2 != 0) margin = ToPixels({ToPixels({margin * resolution2}, 1 / r), resolution2}, r);
 
     const bool isTurned = driver.IsPageRotationOn();
-    const long fullWidth = ToPixels({FieldWidth, scanner.Basic_X_Resolution}, r);
+    const long fullWidth = ToPixels({FieldWidth, driver.Inquiry().GetBasicX()}, r);
     long mostWidth = (driver.m_MaxWidth * scale * r).IntegerPart(), mostLength = (driver.m_MaxLength * scale * r).IntegerPart();
     if (isTurned && driver.ScanOrientation % 2 != 0) std::swap(mostWidth, mostLength);
     const auto limited = [&](long size, long most, const Rational& leastInches, long leastPixels) {
