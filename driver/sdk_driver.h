@@ -172,6 +172,7 @@ public:
     // driver/scan/feed_and_read.cpp
     void InitializeScanner(); // ready, eject; gives up quietly after ten tries
     void InitializeVariable(); // sides, latches, page buffers, scanner state
+    void CheckSheetLost(); // throws what took the fed sheet out of the scanner
     void FeedPage(bool waitOnPanel = false, bool firstLoad = false);
     void ScanConditionSetup(); // unit, windows, scan mode
     void PageProcessingSet(bool bothSides, bool front); // SCAN; marks the sides in process

@@ -71,8 +71,9 @@ void SDK_DRIVERC::InitializePage(bool bothSides, bool front) {
 void SDK_DRIVERC::IncrementPageCounters() {
     const bool eachSide = GetDuplexType() == EachSideAStream;
     const long scanned = !eachSide && m_bBothSides && TagSpreadSize == 0 ? 2 : 1;
-    TagScannedPageCount = TagScannedPageCount + scanned;
-    if (!eachSide || !m_bBothSides || !m_bKor_Front) TagFeedCount = TagFeedCount + 1;
+    const auto countOn = [](LongTag& tag, unsigned long by) { tag = long(long(tag) + by); }; // from any number
+    countOn(TagScannedPageCount, scanned);
+    if (!eachSide || !m_bBothSides || !m_bKor_Front) countOn(TagFeedCount, 1);
 }
 void SDK_DRIVERC::CountPage() {
     if (!m_ReSamplingSides.IsBoth()) IncrementPageCounters();

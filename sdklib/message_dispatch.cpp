@@ -129,6 +129,7 @@ void SetPaintCallback(const Call& call) {
 }
 // A started driver goes on with the scanner that was chosen.
 void Configure(const Call& call) {
+    call.driver.ScanAheadClearInternal(); // the dialog asks all scanners, with the connection that a scan uses
     call.driver.ConfigureDialog(call.Window());
     if (!call.driver.m_bDriverStarted) return;
     call.driver.GetDevice().Close();
@@ -168,7 +169,7 @@ template <class Callback, auto Operation> void WithCallback(const Call& call) {
 
 void Start(const Call& call) {
     Driver& driver = call.driver;
-    if (driver.m_bDriverStarted) driver.ScanAheadClearInternal(); // a scan uses the settings, which begin afresh
+    driver.ScanAheadClearInternal(); // a scan uses the settings, which begin afresh
     driver.StartDriver();
     for (TagRegistryEntry& entry : driver.m_Tags) entry.id = entry.tag->GetTagId();
 }

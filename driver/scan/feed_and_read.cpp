@@ -117,7 +117,15 @@ long SDK_DRIVERC::WaitForPaper(long interval) {
     return keys;
 }
 
+// The jam may have shown in a command whose errors count for nothing. Without this, the next sheet would be scanned in
+// place of the lost one.
+void SDK_DRIVERC::CheckSheetLost() {
+    const int code = std::exchange(m_nSheetLostBy, 0);
+    if (m_bPageFed && code != 0) ThrowError(code);
+}
+
 void SDK_DRIVERC::FeedPage(bool waitOnPanel, bool firstLoad) {
+    CheckSheetLost();
     enum { Load = 1, LoadAndPosition = 2 };
     constexpr long PollInterval = 100;
     try {
@@ -153,6 +161,7 @@ void SDK_DRIVERC::ScanConditionSetup() {
 }
 
 void SDK_DRIVERC::PageProcessingSet(bool bothSides, bool front) {
+    CheckSheetLost();
     ScanCommand(bothSides, front);
     MarkSidesInProcess(bothSides, front);
     AllReset(bScan, 0);

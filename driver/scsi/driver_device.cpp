@@ -96,7 +96,10 @@ void DriverDevice::HandleSense() {
         ThrowError(EndOfImage);
     }
     if (OwnsScan()) {
-        if (meaning.losesPages) driver.DataErase(true, true);
+        if (meaning.losesPages) {
+            driver.DataErase(true, true);
+            driver.m_nSheetLostBy = meaning.code;
+        }
         driver.m_bEndorserStringBuilt = false;
         driver.m_ReSamplingSides.Clear();
     } else if (meaning.losesPages) {

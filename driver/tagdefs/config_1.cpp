@@ -9,7 +9,7 @@ static constexpr std::string_view ON = " on ";              // "Orvik TQ-7730X o
 Choice Config_1C::OwnChoice() {
     auto& list = driver.m_DeviceList;
     if (!list.built && ReadSetscanText(driver, "Connection").empty()) list.useConfigured = false;
-    if (list.useConfigured) return AnyText("");
+    if (list.useConfigured || (!list.built && driver.m_bScanning)) return AnyText(""); // a scan has the connection
     if (!list.built) FindScanners();
     list.built = true;
     return Texts(m_Scanners, m_Scanners.front().text);

@@ -1,0 +1,226 @@
+// Whatever goes wrong during a scan, or ends it early: the host learns why, nothing hangs, and the next scan is complete.
+#include "tests/driver/scanning_host.h"
+#include "tests/hostile_host.h"
+#include <csignal>
+#include <cstdlib>
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+namespace {
+
+std::string g_Case;
+
+// Whoever hangs is named.
+void WatchCase(std::string name) {
+    g_Case = "\nhangs: " + std::move(name) + "\n";
+    std::signal(SIGALRM, [](int) {
+        if (write(STDERR_FILENO, g_Case.data(), g_Case.size()) >= 0) std::abort();
+    });
+    alarm(60);
+}
+
+struct ScanResult {
+    std::string pages; // the grey of each
+    long error = 0;
+    bool operator==(const ScanResult&) const = default;
+};
+void PrintTo(const ScanResult& result, std::ostream* out) { *out << result.pages << "error " << result.error; }
+
+const ScanResult Complete{"50 70 100 120 "};
+
+// Scans both sides of two small sheets.
+class SmallScans : public ScanningHost {
+public:
+    explicit SmallScans(bool ahead) {
+        SetResolution(100);
+        const std::pair<int, long> settings[] = {{277, 1}, {258, 8}, {1300, 4}, {256, 104}, {257, 50}, {1293, ahead}};
+        for (const auto& [id, value] : settings) Set(id, value);
+        platform::FreezeClock();
+    }
+    ~SmallScans() {
+        End();
+        alarm(0);
+    }
+
+    void PutSheets() {
+        platform::Advance(3000); // an empty feeder and a stop are remembered for a while
+        scanner.EmptyFeeder();
+        for (const unsigned char grey : {50, 100}) {
+            platform::Sheet sheet{.width = 12 * platform::UnitsPerInch};
+            sheet.painter = [grey](platform::Side side, int, int) {
+                const unsigned char shade = side == platform::Side::Front ? grey : grey + 20;
+                return platform::Rgb{shade, shade, shade};
+            };
+            scanner.AddSheet(std::move(sheet));
+        }
+    }
+    ScanResult Scan() {
+        PutSheets();
+        ScanResult result;
+        while (result.error == 0) {
+            const long answer = AskForPaper();
+            if (answer == 1) break;
+            result.error = answer < 0 ? answer : ScanPage();
+            if (result.error == 0) result.pages += NamePage();
+        }
+        return result;
+    }
+    // In small steps, until something has happened
+    void ScanUntil(const std::atomic<bool>& happened) {
+        PutSheets();
+        ModuleRecord level{};
+        char block[1000];
+        while (AskForPaper() == 2) {
+            for (const long message : {0x511, 0x512, 0x513, 0x603})
+                if (happened || Send(message, 0, &level) < 0) return;
+            while (!happened && Send(0x602, sizeof block, block) >= 0) {}
+            if (happened) return;
+            ClosePage();
+        }
+    }
+
+private:
+    std::string NamePage() {
+        if (page.data.size() != page.LineBytes() * page.tags[257] || page.data.empty()) return "incomplete ";
+        if (std::ranges::count(page.data, page.data[0]) != long(page.data.size())) return "mixed ";
+        return std::to_string(page.tags[262] == 0 ? 255 - page.data[0] : page.data[0]) + " ";
+    }
+};
+
+// Does something before one command of a scan after the other, until the scan has no more.
+template <class Try> void AtEachCommand(const std::string& what, Try tryCommand) {
+    for (int number = 1;; ++number) {
+        WatchCase(what + " at command " + std::to_string(number));
+        SCOPED_TRACE(g_Case.substr(std::strlen("\nhangs: ")));
+        std::string command;
+        std::atomic<int> count = 0;
+        tryCommand([&, number](const std::string& name) {
+            const bool isIt = ++count == number;
+            if (isIt) command = name;
+            return isIt;
+        }, command);
+        if (command.empty() || testing::Test::HasFailure()) break;
+    }
+}
+
+// ---- Each command fails once ----
+
+struct Failure {
+    const char* name;
+    platform::Sense sense;
+    long code;
+};
+
+class Faults : public testing::TestWithParam<std::tuple<Failure, bool>> {};
+
+TEST_P(Faults, ReachTheHostAndDoNotLast) {
+    const auto& [failure, ahead] = GetParam();
+    SmallScans host(ahead);
+    ASSERT_EQ(host.Scan(), Complete);
+    AtEachCommand(failure.name, [&, &fault = failure](auto isIt, const std::string& command) {
+        host.scanner.BeforeCommand([&, isIt](const std::string& name) {
+            if (isIt(name)) host.scanner.SetFault({name, fault.sense});
+        });
+        const ScanResult result = host.Scan();
+        host.scanner.BeforeCommand({});
+        // Questions that the driver can do without. But a sheet that is lost with them is told.
+        constexpr const char* Courtesies[] = {"TUR", "POS 0", "GETMODE 34", "PANEL"};
+        const bool mayGoOn = std::ranges::find(Courtesies, command) != std::end(Courtesies) || command.empty();
+        if (result == Complete) {
+            EXPECT_TRUE(mayGoOn || fault.code == -4401 || command == "POS 1") << command;
+            return;
+        }
+        EXPECT_TRUE(Complete.pages.starts_with(result.pages)) << command << ": " << result.pages;
+        const bool isToldAsAnswer = fault.code == -4401 && result.error == 0; // to the question for paper
+        EXPECT_TRUE(isToldAsAnswer || result.error == fault.code) << command << ": " << result.error;
+        EXPECT_EQ(host.Scan(), Complete) << "after " << command;
+    });
+}
+
+INSTANTIATE_TEST_SUITE_P(Scan, Faults, testing::Combine(testing::Values(
+    Failure{"Jam", platform::PaperJam, -4426}, Failure{"CoverOpen", platform::CoverOpen, -4429},
+    Failure{"DoubleFeed", platform::DoubleFeed, -4619}, Failure{"NoPaper", platform::NoPaper, -4401},
+    Failure{"NotReady", platform::NotReady, -4400}, Failure{"Hardware", {0x4, 0x80, 0x01}, -4431},
+    Failure{"IllegalRequest", platform::BadCommandField, -4408}, Failure{"TimeOut", {0xB, 0x80, 0x00}, -4410}),
+    testing::Bool()), [](const auto& test) {
+        return std::get<Failure>(test.param).name + std::string(std::get<bool>(test.param) ? "Ahead" : "");
+    });
+
+// ---- The host or the operator ends the scan at each command ----
+
+std::atomic<bool> g_Happened;
+long CancelWhenHappened() { return g_Happened ? -4526 : 0; }
+
+struct Interruption {
+    const char* name;
+    std::vector<long> messages; // none: the scan comes to its end by itself
+    bool cancelsWait = false;
+};
+
+class Interruptions : public testing::TestWithParam<std::tuple<Interruption, bool>> {};
+
+TEST_P(Interruptions, LeaveADriverThatScans) {
+    const auto& [interruption, ahead] = GetParam();
+    constexpr int YieldProc = 1299;
+    constexpr long EndDriver = 0x530;
+    const auto start = [&, &cancelsWait = interruption.cancelsWait, ahead = ahead] {
+        auto host = std::make_unique<SmallScans>(ahead);
+        if (cancelsWait) host->Set(YieldProc, reinterpret_cast<long>(CancelWhenHappened));
+        return host;
+    };
+    auto host = start();
+    AtEachCommand(interruption.name, [&, &messages = interruption.messages](auto isIt, const std::string&) {
+        host->scanner.BeforeCommand([&, isIt](const std::string& name) {
+            if (!isIt(name)) return;
+            if (messages.empty()) host->scanner.PressKeys({.stop = true});
+            g_Happened = !messages.empty();
+            usleep(300); // the host's thread may come first
+        });
+        host->ScanUntil(g_Happened);
+        for (const long message : messages) {
+            if (message == EndDriver)
+                host->End();
+            else
+                EXPECT_EQ(host->Send(message), 0);
+        }
+        host->scanner.BeforeCommand({});
+        g_Happened = false;
+        if (messages.empty()) host->Scan(); // a key that was pressed too late stops the next scan
+        if (messages == std::vector{EndDriver}) {
+            host.reset();
+            host = start();
+        }
+        ScanResult next = host->Scan();
+        if (next == ScanResult{}) next = host->Scan(); // the scan ahead had found the feeder empty: one answer is old
+        // A sheet that was loaded already comes before the others.
+        EXPECT_TRUE(next.pages.ends_with(Complete.pages) && next.error == 0) << testing::PrintToString(next);
+    });
+}
+
+INSTANTIATE_TEST_SUITE_P(Scan, Interruptions, testing::Combine(testing::Values(
+    Interruption{"Cancel", {0x533, 0x532, 0x531}, true}, Interruption{"StopKey", {}},
+    Interruption{"EndOfZone", {0x533, 0x532, 0x531}}, Interruption{"Clear", {0x606, 0x533, 0x532, 0x531}},
+    Interruption{"EndOfDriver", {0x530}}), testing::Bool()), [](const auto& test) {
+        return std::get<Interruption>(test.param).name + std::string(std::get<bool>(test.param) ? "Ahead" : "");
+    });
+
+// ---- A host that sends anything ----
+
+TEST(HostileMessages, TheDriverAnswersAll) {
+    platform::Reset();
+    platform::FreezeClock();
+    std::atomic<int> loads = 0;
+    platform::TheScanner().BeforeCommand([&loads](const std::string& name) {
+        if (name == "POS 1" && ++loads % 4 != 0) platform::TheScanner().AddSheet({.length = platform::UnitsPerInch});
+    });
+    constexpr int YieldProc = 1299;
+    const char* const seed = std::getenv("HOSTILE_SEED");
+    WatchCase("hostile messages");
+    {
+        HostileHost host(seed ? std::atoi(seed) : 20'012, {YieldProc}, [](SDKDriverBaseC&) {});
+        EXPECT_THAT(host.Send(3000), testing::IsEmpty());
+    }
+    alarm(0);
+}
+
+} // namespace
