@@ -130,6 +130,11 @@ void SDK_DRIVERC::ReadModelLimits() {
     YResolution.UpdateAxisLengths();
 }
 
+// Without the work on the image, these settings would spoil it.
+void SDK_DRIVERC::EnableImageSteps(bool available) {
+    m_bBarcodeReaderAvailable = m_bDeskewSupported = m_bSizeDetectionAvailable = m_TextEnhancedRange.supported = available;
+}
+
 // What an earlier start has left of its scans
 void SDK_DRIVERC::ResetScanState() {
     static_cast<PageState&>(*this) = PageState();
@@ -162,7 +167,7 @@ void SDK_DRIVERC::StartDriver() {
     m_lJpegQuality = quality ? quality : DefaultJpegQuality;
     JpegCompressionFactor = m_lJpegQuality;
     LoadBarcodeLibrary();
-    m_bBarcodeReaderAvailable = false; // pages are not searched for barcodes
+    EnableImageSteps(false); // none of the filter steps does this work yet
     ReadModelLimits();
 
     try {

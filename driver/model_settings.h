@@ -43,6 +43,7 @@ struct ModelSettings {
     bool m_bHardwareHasUserGamma = false; // true
 
     // page
+    bool m_bSizeDetectionAvailable = true;
     bool m_bAutoSizeMethodExSupported = false; // true
     long m_lAutoSizeMethodDefault = 1, m_lAutoSizeMethodValue = 1; // 2, 1
     bool m_bAutoSizeOptionSupported = false, m_bSpreadSizeAvailable = false;

@@ -95,6 +95,7 @@ public:
     // driver/life_cycle.cpp
     virtual std::span<const DeviceListEntry> GetDeviceList() const; // common: empty
     bool IsLanguageAllowed(long languageId);
+    void EnableImageSteps(bool available); // settings that need barcode reading, deskew, size detection or binarisation
     ModelTable CreateModelTable(); // view for the driver's model
     long GetModelLong(long id, long whenMissing);
     std::string GetModelText(long id, const std::string& whenMissing);

@@ -103,7 +103,9 @@ int Run(const Options& options) {
     const auto writer = PageWriter::Create(options.format, options.out);
     if (!writer) throw UsageError("The format can be png, tiff or pnm, not \"" + options.format + "\"");
     constexpr long BothSidesBackFirst = 5;
-    Scan(driver, *writer, driver.GetLong(tags.Find("ScanType")) == BothSidesBackFirst);
+    const bool backFirst = driver.GetLong(tags.Find("ScanType")) == BothSidesBackFirst ||
+                           driver.GetLong(tags.Find("ReverseScanType")) == 1;
+    Scan(driver, *writer, backFirst);
     return 0;
 }
 } // namespace

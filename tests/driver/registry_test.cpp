@@ -34,6 +34,7 @@ static std::string Describe(size_t number, SDKTagBaseC& tag, int id) {
 TEST_P(Registry, HasEverySettingOfTheList) {
     SDK_DRIVERC& d = static_cast<SDK_DRIVERC&>(*m_Creation.instance->driver);
     ASSERT_TRUE(d.m_bDriverStarted);
+    d.EnableImageSteps(true);
     std::ifstream list(PROJECT_FOLDER "/host/tags.tsv");
     std::string line;
     std::getline(list, line);

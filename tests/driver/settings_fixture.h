@@ -8,6 +8,7 @@
 
 class SettingsTest : public testing::Test {
 protected:
+    SettingsTest() { d.EnableImageSteps(true); }
     ~SettingsTest() override { PixMain(m_Record, 0x530, 0, 0); }
 
     static InstanceRecord* StartDriver() {
