@@ -129,7 +129,8 @@ void SDK_DRIVERC::FeedPage(bool waitOnPanel, bool firstLoad) {
     enum { Load = 1, LoadAndPosition = 2 };
     constexpr long PollInterval = 100;
     try {
-        if (!m_ScannerState.Is(bScan) && IsAutoFeedMode() && !GetReadPaperCheck()) ThrowError(NoPage);
+        const bool hasNoSheet = !m_bPageFed && !m_ScannerState.Is(bScan); // the last one leaves the feeder empty
+        if (hasNoSheet && IsAutoFeedMode() && !GetReadPaperCheck()) ThrowError(NoPage);
         if (m_nScanSource != FlatbedSource) {
             if (firstLoad) SendInitialSettings();
             ObjectPosition(firstLoad ? LoadAndPosition : Load);

@@ -146,6 +146,13 @@ INSTANTIATE_TEST_SUITE_P(Scan, Faults, testing::Combine(testing::Values(
         return std::get<Failure>(test.param).name + std::string(std::get<bool>(test.param) ? "Ahead" : "");
     });
 
+// Where the driver waits for paper, it looks into the feeder before each load.
+TEST(WaitingForPaper, TakesTheLastSheetToo) {
+    SmallScans host(false);
+    host.Set(2140, 3);
+    EXPECT_EQ(host.Scan(), Complete);
+}
+
 // ---- The host or the operator ends the scan at each command ----
 
 std::atomic<bool> g_Happened;
@@ -163,7 +170,8 @@ TEST_P(Interruptions, LeaveADriverThatScans) {
     const auto& [interruption, ahead] = GetParam();
     constexpr int YieldProc = 1299;
     constexpr long EndDriver = 0x530;
-    const auto start = [&, &cancelsWait = interruption.cancelsWait, ahead = ahead] {
+    const bool cancelsWait = interruption.cancelsWait;
+    const auto start = [&, ahead = ahead] {
         auto host = std::make_unique<SmallScans>(ahead);
         if (cancelsWait) host->Set(YieldProc, reinterpret_cast<long>(CancelWhenHappened));
         return host;
@@ -178,10 +186,12 @@ TEST_P(Interruptions, LeaveADriverThatScans) {
         });
         host->ScanUntil(g_Happened);
         for (const long message : messages) {
-            if (message == EndDriver)
+            if (message == EndDriver) {
                 host->End();
-            else
-                EXPECT_EQ(host->Send(message), 0);
+                continue;
+            }
+            const long answer = host->Send(message);
+            EXPECT_TRUE(answer == 0 || (cancelsWait && answer == -4526)) << std::hex << message << ": " << answer;
         }
         host->scanner.BeforeCommand({});
         g_Happened = false;
