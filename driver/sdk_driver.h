@@ -385,7 +385,6 @@ public:
     int ReadImageBuffer(SDKMsgDataC& data, long length);
     int ReadGammaData(int tagId);
     virtual void AmountOfMargin();
-    void WriteImageData(CPageImageBuffer& page);
     void ProcessPendingBatchSep();
     virtual std::vector<unsigned char> ShadingRead(int type, Rational resolution); // empty: failed
     virtual std::vector<unsigned char> ShadingReadEx(int type, Rational resolution);
@@ -404,13 +403,16 @@ private:
     void FinishBatch(long flags);
     void ForgetFailedPage();
     void ClearKeysPressed();
+    void CheckStopKey();
     void JudgePage();
     void PreparePage(long procCode);
+    void SendUserGamma();
     void CorrectJpegSize(Bytes data);
     int ReadTransfer(Bytes destination);
     bool ReplayBlock(CPageImageBuffer& page);
     bool ReadBlock();
     void PutImageData(DataMsgPtr data, bool isLast);
+    void WriteImageData(CPageImageBuffer& page);
     void KeepBackPage();
     bool IsLastWindowOfSide();
     void ForgetSideResults();

@@ -34,7 +34,6 @@ void SDK_DRIVERC::ScanBatchStart(long) {
     m_lpBatchScanSize.clear();
     m_lBatchStartTime = GetTickCount();
     ExchangePanelValue(0);
-    if (m_lPreScanLatch == 0) m_lPreScanLatch = TagPreScan;
 
     CheckElapsedTime(1);
     CreateScanPanel(2);
@@ -65,10 +64,11 @@ void SDK_DRIVERC::BuildBatchScanSize() {
     for (long window = 1; window <= WindowCountBack; ++window) add(-window);
 }
 
-// After a stop the feeder counts as empty for a while, so that the host does not go on at once.
+// After a stop the feeder counts as empty for a while, so that the host does not go on at once. A sheet that is loaded
+// already is still scanned.
 void SDK_DRIVERC::CheckElapsedTime(long procCode) {
     constexpr unsigned long Tenth = 100;
-    if (IsPageBuffered() || (procCode != 1 && procCode != 2) || ScanAhead == 1) return;
+    if (m_bPageFed || IsPageBuffered() || (procCode != 1 && procCode != 2) || ScanAhead == 1) return;
     if (!m_bPanelStopPending.exchange(false)) return;
     if ((GetTickCount() - m_lLastPageTime) / Tenth <= static_cast<unsigned long>(long(MaxTime))) ThrowError(NoPage);
 }

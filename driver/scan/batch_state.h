@@ -14,7 +14,6 @@ struct BatchState {
     long m_lStepArgument = 0;
     long m_lDetectJobSepMode = 0, m_lSavedDetectJobSep = 0;
     long m_lSavedDocumentPlace = 0;
-    long m_lPreScanLatch = 0;
     long m_lScanAheadPagesLeft = 0;
     unsigned short m_wMaxDocuments = 0;
     std::atomic<bool> m_bBatchMode = false;

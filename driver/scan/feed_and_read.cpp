@@ -40,7 +40,6 @@ void SDK_DRIVERC::InitializeVariable() {
     m_lPanelBatchSep = 0;
     m_bStopBatchSent = false;
     m_bPanelStopPending = false;
-    m_lPreScanLatch = 0;
     DataErase(true, true);
     AllReset(0, AllScannerFlags);
 }
@@ -134,8 +133,8 @@ void SDK_DRIVERC::FeedPage(bool waitOnPanel, bool firstLoad) {
         if (m_nScanSource != FlatbedSource) {
             if (firstLoad) SendInitialSettings();
             ObjectPosition(firstLoad ? LoadAndPosition : Load);
-            const bool hasSheet = !m_Device.IsNoDevice() || ManualFeedEx == 0 || GetAsyncKeyState(VK_CONTROL) < 0;
-            if (!hasSheet) ThrowError(NoPage);
+            const bool hasPaper = !m_Device.IsNoDevice() || ManualFeedEx == 0 || GetAsyncKeyState(VK_CONTROL) < 0;
+            if (!hasPaper) ThrowError(NoPage);
         }
     } catch (int) {
         if (!waitOnPanel || ManualFeedEx == 0 || !m_pKorPanel) throw;
@@ -161,8 +160,17 @@ void SDK_DRIVERC::ScanConditionSetup() {
     WriteDriverLog("ScanConditionSetup finish");
 }
 
+// A table that the scanner refuses does not keep it from scanning.
+void SDK_DRIVERC::SendUserGamma() {
+    if (!m_bHardwareHasUserGamma) return;
+    const bool back = m_bBothSides || ReverseScanType != 0, front = m_bBothSides || !back;
+    for (const GammaChannel& channel : GammaChannel::All())
+        if (channel.code & GammaChannel::Back ? back : front) SendGammaData((this->*channel.table).GetTagId());
+}
+
 void SDK_DRIVERC::PageProcessingSet(bool bothSides, bool front) {
     CheckSheetLost();
+    if (Gamma == 1) SendUserGamma();
     ScanCommand(bothSides, front);
     MarkSidesInProcess(bothSides, front);
     AllReset(bScan, 0);

@@ -36,7 +36,10 @@ void SDK_DRIVERC::PageScan(long procCode) {
             RefreshSide();
             m_lPageCompression = Compression;
             const long window = Window;
-            if (!m_bPageFed && (window == 0 || window == 1) && error == AfterError::None) FeedPage();
+            if (!m_bPageFed && (window == 0 || window == 1) && error == AfterError::None) {
+                if (procCode != Continuation) CheckStopKey();
+                FeedPage();
+            }
             const bool isJudged = m_ReSamplingSides.IsFront() && !m_ReSamplingSides.IsBack();
             if (procCode != Continuation || error != AfterError::None || !isJudged) JudgePage();
             if (error == AfterError::JudgeAgain) return;
@@ -56,16 +59,18 @@ void SDK_DRIVERC::JudgePage() {
     m_ReSamplingSides.SetFrontOnly();
 }
 
+// The stop key lets one more sheet through. Asked before that sheet is loaded: a loaded one would leave unscanned.
+void SDK_DRIVERC::CheckStopKey() {
+    if (IsPageBuffered() || ScanAhead == 1) return;
+    if (m_bScanStopRequest) ThrowError(NoPage);
+    if (m_bStopKeyPending.exchange(false)) m_bScanStopRequest = true;
+}
+
 void SDK_DRIVERC::PreparePage(long procCode) {
     RefreshSide();
     if (m_pKorPanel) {
         m_pKorPanel->SetState(2, false);
         SendSettingsToPanel(0, 4);
-    }
-    if (!IsPageBuffered() && procCode != Continuation && ScanAhead != 1) {
-        // The sheet that was in work when the stop key was pressed is still scanned, the next one is not.
-        if (m_bScanStopRequest) ThrowError(NoPage);
-        if (m_bStopKeyPending.exchange(false)) m_bScanStopRequest = true;
     }
     if (procCode != PaperQuestion) RestoreScanArea(Window);
     PreScanFunction(procCode);

@@ -15,7 +15,5 @@ void SDK_DRIVERC::PrepareBlankSkip(long procCode) {
     constexpr long Continuation = 3;
     if (IsPageBuffered()) return;
     if (m_bKor_Front) FeedPage();
-    if (procCode != Continuation || m_ScannerState.Is(bParameterSet) || m_ScannerState.Is(bScan)) return;
-    SetScanAhead();
-    m_lPreScanLatch = 0;
+    if (procCode == Continuation && !m_ScannerState.Is(bParameterSet) && !m_ScannerState.Is(bScan)) SetScanAhead();
 }

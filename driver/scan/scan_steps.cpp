@@ -99,7 +99,6 @@ bool SDK_DRIVERC::ScanPageLoadedProc(long flags) {
     m_lStepArgument = flags;
     if (ManualFeedEx != FeedsByHand && DocumentPlace == Flatbed) ThrowError(NoPage);
 
-    if (m_lPreScanLatch == 0) m_lPreScanLatch = TagPreScan;
     m_lDetectJobSepMode = DetectJobSep;
     CheckElapsedTime(2);
     CreateScanPanel(0);

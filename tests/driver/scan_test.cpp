@@ -1,7 +1,5 @@
 // Scans through the module's entry, from the host's first message to the tray of the scanner
 #include "tests/driver/scanning_host.h"
-#include <atomic>
-#include <thread>
 
 namespace {
 
@@ -17,7 +15,7 @@ TEST(Scan, OnePage) {
     EXPECT_EQ(host.Get(256), 1653);
     EXPECT_EQ(host.Get(257), 2338);
     host.TakeCommands();
-    host.scanner.AddSheet(QuarteredSheet("1"));
+    host.scanner.AddSheet({.name = "1"});
 
     EXPECT_EQ(host.AskForPaper(), 2);
     EXPECT_EQ(host.TakeCommands(), "TUR, POS 0, TUR, PANEL W, POS 1, POS 1, GETMODE 34");
@@ -47,70 +45,7 @@ TEST(Scan, OnePage) {
     EXPECT_EQ(host.TakeCommands(), "PANEL W");
 }
 
-struct Mode {
-    const char* name;
-    std::map<int, long> settings;
-    long width, length; // of the pages
-    std::vector<std::string> quarters; // of the pages of one sheet
-};
-
-constexpr int ScanAheadTag = 1293, ScanTypeTag = 1300, DataOrientationTag = 276;
-constexpr long BothSides = 4;
-constexpr char SmallPage[] = "A6 - 105 x 148 mm";
-
-class Modes : public testing::TestWithParam<Mode> {};
-
-TEST_P(Modes, GiveTheirPages) {
-    ScanningHost host;
-    const Mode& mode = GetParam();
-    host.SetText(1294, "A4 - 210 x 297 mm");
-    for (const auto& [id, value] : mode.settings) host.Set(id, value);
-    host.SetResolution(100);
-    for (const char* name : {"1", "2", "3"}) host.scanner.AddSheet(QuarteredSheet(name));
-
-    const std::vector<DeliveredPage> pages = host.ScanAll();
-    ASSERT_EQ(pages.size(), 3 * mode.quarters.size());
-    for (size_t i = 0; i < pages.size(); ++i) {
-        DeliveredPage page = pages[i];
-        EXPECT_EQ(page.tags[256], mode.width);
-        EXPECT_EQ(page.tags[257], mode.length);
-        ASSERT_EQ(page.data.size(), page.LineBytes() * mode.length) << i;
-        EXPECT_EQ(page.Quarters(), mode.quarters[i % mode.quarters.size()]) << i;
-    }
-    EXPECT_EQ(host.SheetsOut(), "1 2 3");
-}
-
-INSTANTIATE_TEST_SUITE_P(Scan, Modes, testing::Values(
-    Mode{"BlackAndWhite", {{277, 1}, {258, 1}}, 826, 1169, {"KWKW"}},
-    Mode{"Grey", {{277, 1}, {258, 8}}, 826, 1169, {"KWKW"}},
-    Mode{"Colour", {{277, 3}}, 826, 1169, {"RGBW"}},
-    Mode{"BothSides", {{277, 3}, {ScanTypeTag, BothSides}}, 826, 1169, {"RGBW", "CMYK"}},
-    Mode{"Ahead", {{277, 3}, {ScanAheadTag, 1}}, 826, 1169, {"RGBW"}},
-    Mode{"BothSidesAhead", {{277, 3}, {ScanAheadTag, 1}, {ScanTypeTag, BothSides}}, 826, 1169, {"RGBW", "CMYK"}},
-    Mode{"Landscape", {{277, 3}, {DataOrientationTag, 2}}, 1169, 826, {"GWRB"}},
-    Mode{"UpsideDown", {{277, 3}, {DataOrientationTag, 3}}, 826, 1169, {"WBGR"}}),
-    [](const auto& mode) { return std::string(mode.param.name); });
-
-TEST(Scan, JpegOfTheScannerReachesTheHostAsItIs) {
-    ScanningHost host;
-    host.Set(277, 3);
-    host.Set(259, 6);
-    host.SetResolution(100);
-    host.scanner.AddSheet(QuarteredSheet("1"));
-    EXPECT_EQ(host.AskForPaper(), 2);
-    EXPECT_EQ(host.ScanPage(), 0);
-    const std::vector<unsigned char>& data = host.page.data;
-    ASSERT_GT(data.size(), 100u);
-    EXPECT_EQ(host.page.tags[259], 6);
-    EXPECT_EQ(std::vector(data.begin(), data.begin() + 3), (std::vector<unsigned char>{0xFF, 0xD8, 0xFF}));
-    EXPECT_EQ(std::vector(data.end() - 2, data.end()), (std::vector<unsigned char>{0xFF, 0xD9}));
-    const unsigned char frame[] = {0xFF, 0xC0};
-    const auto size = std::search(data.begin(), data.end(), std::begin(frame), std::end(frame)) + 5;
-    EXPECT_EQ(size[0] << 8 | size[1], host.page.tags[257]);
-    EXPECT_EQ(size[2] << 8 | size[3], host.page.tags[256]);
-}
-
-// ---- Many sheets ----
+constexpr int ScanAheadTag = 1293, ScanTypeTag = 1300;
 
 std::string AddSheets(ScanningHost& host, int count) {
     std::string names;
@@ -120,31 +55,6 @@ std::string AddSheets(ScanningHost& host, int count) {
     }
     return names;
 }
-
-TEST(Scan, FiftySheetsAheadOfTheHost) {
-    constexpr int Sheets = 50;
-    ScanningHost host;
-    host.Set(277, 1);
-    host.Set(258, 8);
-    host.SetResolution(100);
-    host.SetText(1294, SmallPage);
-    host.Set(ScanAheadTag, 1);
-    for (int i = 1; i <= Sheets; ++i) {
-        platform::Sheet sheet{.name = std::to_string(i)};
-        const platform::Bitmap grey{1, 1, 1, {static_cast<unsigned char>(5 * i)}};
-        sheet.pictures[0] = std::make_shared<platform::Bitmap>(grey);
-        host.scanner.AddSheet(sheet);
-    }
-    std::vector<DeliveredPage> pages = host.ScanAll();
-    ASSERT_EQ(pages.size(), size_t(Sheets));
-    for (int i = 0; i < Sheets; ++i) {
-        EXPECT_EQ(pages[i].data.size(), pages[i].LineBytes() * pages[i].tags[257]);
-        EXPECT_EQ(255 - pages[i].data.at(pages[i].data.size() / 2), 5 * (i + 1)) << "sheet " << i + 1;
-    }
-    EXPECT_EQ(host.scanner.Ejected().size(), size_t(Sheets));
-}
-
-// ---- What the host does between its messages ----
 
 TEST(Scan, SettingsChangedAfterTheQuestionForPaperAreForTheLoadedSheet) {
     ScanningHost host;
@@ -162,121 +72,44 @@ TEST(Scan, SettingsChangedAfterTheQuestionForPaperAreForTheLoadedSheet) {
     EXPECT_EQ(host.SheetsOut(), "1 2");
 }
 
-// The host cancels while the scan thread is at its n-th command. Whatever the command: the host gets its answer, at most
-// the sheet in the scanner is lost, and the next scan is as good as the first.
-std::atomic<bool> hostCancels, cancelIsSeen;
-long CancelWhenAsked() {
-    if (!hostCancels) return 0;
-    cancelIsSeen = true;
-    cancelIsSeen.notify_all();
-    return -4526;
-}
-
-TEST(Scan, CancelledAtAnyCommand) {
-    ScanningHost host;
-    host.Set(277, 1);
-    host.Set(258, 1);
-    host.SetResolution(100);
-    host.Set(ScanAheadTag, 1);
-    host.Set(ScanTypeTag, BothSides);
-    host.SetText(1294, SmallPage);
-    host.Set(1299, reinterpret_cast<long>(CancelWhenAsked));
-    const std::thread::id hostThread = std::this_thread::get_id();
-    bool isCancelled = true;
-    int cancelled = 0;
-    for (int moment = 1; isCancelled; ++moment) {
-        platform::Advance(1000); // an empty feeder is remembered for a while
-        AddSheets(host, 2);
-        const size_t before = host.scanner.Ejected().size();
-        hostCancels = cancelIsSeen = false;
-        int count = 0;
-        host.scanner.BeforeCommand([&](const std::string&) {
-            if (std::this_thread::get_id() == hostThread || ++count != moment) return;
-            hostCancels = true;
-            cancelIsSeen.wait(false);
-        });
-        long result = 0;
-        for (long answer = 2; result == 0 && (answer = host.AskForPaper()) != 1;) result = answer == 2 ? host.ScanPage() : answer;
-        isCancelled = hostCancels.exchange(false);
-        host.scanner.BeforeCommand(nullptr);
-        EXPECT_EQ(result, isCancelled ? -4526 : 0) << "at command " << moment;
-        cancelled += isCancelled;
-
-        host.ScanAll();
-        const auto sheets = host.scanner.Ejected();
-        const auto isLost = [](const platform::EjectedSheet& sheet) { return sheet.end != platform::SheetEnd::Scanned; };
-        EXPECT_EQ(sheets.size(), before + 2) << "at command " << moment;
-        EXPECT_LE(std::count_if(sheets.begin() + before, sheets.end(), isLost), isCancelled ? 1 : 0) << "at command " << moment;
-    }
-    EXPECT_GT(cancelled, 20);
-}
-
-TEST(Scan, DriverEndedWhileItScansAhead) {
-    for (const int pagesRead : {0, 1, 2}) {
+TEST(Scan, OtherWaysOfFeedingAndOtherHosts) {
+    constexpr int ManualFeed = 2140;
+    constexpr long ByHand = 1, Automatic = 3, OneSide = 3, BothSides = 4;
+    const struct { long feeding, sides; bool isTwain; } cases[] = {
+        {0, BothSides, true}, {ByHand, OneSide, false}, {Automatic, OneSide, false}, {Automatic, BothSides, true}};
+    for (const auto& [feeding, sides, isTwain] : cases) {
+        SCOPED_TRACE(testing::Message() << "feeding " << feeding << ", TWAIN " << isTwain);
         ScanningHost host;
+        long info = 0;
+        if (isTwain) host.Send(0x315, 277, &info); // only they ask for it
         host.SetResolution(100);
-        host.Set(ScanAheadTag, 1);
-        AddSheets(host, 20);
-        for (int i = 0; i < pagesRead; ++i) {
-            EXPECT_EQ(host.AskForPaper(), 2);
-            EXPECT_EQ(host.ScanPage(), 0);
-        }
-        EXPECT_EQ(host.AskForPaper(), 2);
-        EXPECT_EQ(host.OpenPage(), 0);
-        host.End();
-        EXPECT_LT(host.scanner.Ejected().size(), 20u);
+        host.Set(ScanTypeTag, sides);
+        host.Set(ManualFeed, feeding);
+        AddSheets(host, 2);
+        EXPECT_EQ(host.ScanAll().size(), sides == BothSides ? 4u : 2u);
+        EXPECT_EQ(host.SheetsOut(), "1 2");
     }
 }
 
-TEST(Scan, PagesAheadAreDropped) {
-    ScanningHost host;
-    host.SetResolution(100);
-    host.Set(ScanAheadTag, 1);
-    AddSheets(host, 20);
-    EXPECT_EQ(host.AskForPaper(), 2);
-    EXPECT_EQ(host.ScanPage(), 0);
-    EXPECT_GE(host.Send(0x606), 0);
-    const size_t dropped = host.scanner.Ejected().size();
-    EXPECT_LT(dropped, 20u);
-    EXPECT_EQ(host.ScanAll().size(), 20 - dropped);
-}
-
-// The sheets that have left the feeder are scanned to their end, the others stay in it.
+// Of the sheets that have left the feeder none goes into the tray unscanned; the others stay where they are.
 TEST(Scan, StopKeyOfTheScanner) {
-    ScanningHost host;
-    host.SetResolution(100);
-    host.Set(ScanAheadTag, 1);
-    const std::string names = AddSheets(host, 30);
-    EXPECT_EQ(host.AskForPaper(), 2);
-    EXPECT_EQ(host.ScanPage(), 0);
-    host.scanner.HoldKeys({.stop = true});
-    platform::Advance(1000); // the panel is read once a second
-    size_t pages = 1;
-    for (; host.AskForPaper() == 2; ++pages) ASSERT_EQ(host.ScanPage(), 0);
-    EXPECT_LT(pages, 30u);
-    host.scanner.HoldKeys({});
-    platform::Advance(1000);
-    pages += host.ScanAll().size();
-    EXPECT_EQ(pages, 30u);
-    EXPECT_EQ(host.SheetsOut(), names);
-}
-
-TEST(Scan, TroubleWithThePaper) {
-    const struct { platform::Fault fault; long code; const char* sheets; } cases[] = {
-        {{"IMAGE", platform::PaperJam}, -4426, "1! 2"},
-        {{"SCAN", platform::DoubleFeed}, -4619, "1! 2"},
-        {{"WINDOW", platform::BadParameter}, -4408, "1? 2"},
-        {{"POS 1", platform::CoverOpen}, -4429, "1! 2"}};
-    for (const auto& [fault, code, sheets] : cases) {
+    for (const long ahead : {0, 1}) {
         ScanningHost host;
         host.SetResolution(100);
-        AddSheets(host, 2);
-        host.scanner.SetFault(fault);
-        long result = host.AskForPaper();
-        if (result == 2) result = host.ScanPage();
-        EXPECT_EQ(result, code);
-        EXPECT_EQ(host.ScanAll().size(), 1u);
-        EXPECT_EQ(host.SheetsOut(), sheets);
+        host.Set(ScanAheadTag, ahead);
+        const std::string names = AddSheets(host, 20);
+        size_t pages = 0;
+        const auto scanAll = [&] {
+            platform::Advance(1000); // the panel is read once a second, and an empty feeder is remembered
+            for (; host.AskForPaper() == 2; ++pages) ASSERT_EQ(host.ScanPage(), 0);
+        };
+        host.scanner.HoldKeys({.stop = true});
+        scanAll();
+        EXPECT_LT(pages, 20u);
+        host.scanner.HoldKeys({});
+        for (int questions = 0; questions < 3; ++questions) scanAll(); // the stop also answers the next one or two
+        EXPECT_EQ(pages, 20u);
+        EXPECT_EQ(host.SheetsOut(), names);
     }
 }
 

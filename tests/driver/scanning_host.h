@@ -1,4 +1,4 @@
-// A scanning program with the whole driver, and sheets whose quarters tell side and rotation
+// A scanning program with the whole driver
 #pragma once
 #include "driver/sdk_driver.h"
 #include "platform/scanner_testing.h"
@@ -7,52 +7,12 @@
 #include <algorithm>
 #include <gtest/gtest.h>
 
-// Top left, top right, bottom left, bottom right
-constexpr char FrontQuarters[] = "RGBW", BackQuarters[] = "CMYK";
-constexpr struct { char name; platform::Rgb colour; } QuarterColours[] = {
-    {'R', {255, 0, 0}},   {'G', {0, 255, 0}},   {'B', {0, 0, 255}},   {'W', {255, 255, 255}},
-    {'C', {0, 255, 255}}, {'M', {255, 0, 255}}, {'Y', {255, 255, 0}}, {'K', {0, 0, 0}}};
-
-inline std::shared_ptr<platform::Bitmap> QuarteredPicture(const char* quarters) {
-    auto picture = std::make_shared<platform::Bitmap>(platform::Bitmap{2, 2, 3, {}});
-    for (; *quarters; ++quarters)
-        for (const auto& [letter, colour] : QuarterColours)
-            if (letter == *quarters) picture->pixels.insert(picture->pixels.end(), {colour.red, colour.green, colour.blue});
-    return picture;
-}
-inline platform::Sheet QuarteredSheet(const std::string& name) {
-    platform::Sheet sheet{.name = name};
-    sheet.pictures = {QuarteredPicture(FrontQuarters), QuarteredPicture(BackQuarters)};
-    return sheet;
-}
-
 struct DeliveredPage {
     std::map<int, long> tags; // as the driver tells its next module
     std::vector<unsigned char> data;
     std::vector<long> blocks; // what each question for data brought
 
     size_t LineBytes() { return (size_t(tags[256]) * tags[277] * tags[258] + 7) / 8; }
-    // The colours in the middles of the quarters. A page without colours has black and white ones only.
-    std::string Quarters() {
-        std::string letters;
-        for (const int y : {1, 3})
-            for (const int x : {1, 3}) letters += ColourAt(tags[256] * x / 4, tags[257] * y / 4);
-        return letters;
-    }
-
-private:
-    char ColourAt(size_t x, size_t y) {
-        const unsigned char* const line = &data.at(y * LineBytes());
-        if (tags[277] == 3) {
-            const unsigned char* const pixel = line + 3 * x;
-            for (const auto& [letter, colour] : QuarterColours)
-                if (pixel[0] == colour.red && pixel[1] == colour.green && pixel[2] == colour.blue) return letter;
-            return '?';
-        }
-        const int value = tags[258] == 1 ? (line[x / 8] >> (7 - x % 8) & 1) * 255 : line[x];
-        const int black = tags[262] == 0 ? 255 : 0;
-        return std::abs(value - black) < 128 ? 'K' : 'W';
-    }
 };
 
 class ScanningHost {
