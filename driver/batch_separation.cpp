@@ -6,7 +6,6 @@
 
 namespace {
 constexpr int EndOfZone = -4522;
-constexpr int JobSepDetectedTag = 1448;
 // of DetectJobSep
 enum Mode : long { NoStopNoEject = 1, NoStopEject, StopNoEject, StopEject, NoStopEjectScan, StopEjectScan };
 
@@ -70,7 +69,7 @@ bool SDK_DRIVERC::TwainExecBatchSep(bool duringRead) {
     const bool keepsSheet = mode == NoStopNoEject || mode == StopNoEject;
     if (mode < NoStopNoEject || mode > StopEjectScan || (keepsSheet && duringRead)) return false;
     JobSepDetected = 1;
-    PutBuffer(m_qNextPage, std::make_unique<SDKMsgTagLongC>(JobSepDetectedTag, 1));
+    PutBuffer(m_qNextPage, std::make_unique<SDKMsgTagLongC>(JobSepDetected.GetTagId(), 1));
     if (keepsSheet) return true;
     long left = GetByteSync({.resolution = Rational(XResolution).IntegerPart()});
     WriteDriverLogF("HandleBatchSep puts %ld bytes of SDKMsgDataC", left);
@@ -103,6 +102,6 @@ void SDK_DRIVERC::BatchSeparationByCaseColorMode(long mode) {
     }
     const long bytes = IsImageKind(0) ? (width + 7) / 8 : width;
     const long lineBytes = (bytes + WholeBytes - 1) / WholeBytes * WholeBytes * SamplesPerPixel;
-    if (Compression != Jpeg) PutBuffer(m_qScan, Zeros(lineBytes * lines));
+    if (Compression != Jpeg) PutBuffer(m_qScan, Zeros(lineBytes * lines)); // nothing here compresses a line
     WriteDriverLog("BatchSeparationByCaseColorMode End");
 }

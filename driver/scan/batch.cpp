@@ -7,7 +7,7 @@
 #include "sdklib/tags/tag_scopes.h"
 
 namespace {
-constexpr int NoPage = -4401, Cancelled = -4526, DetectJobSepTag = 1447;
+constexpr int NoPage = -4401, Cancelled = -4526;
 
 // The next batch counts its commands anew.
 CCommandStatistics TakeStatistics() {
@@ -138,7 +138,7 @@ void SDK_DRIVERC::FinishBatch(long flags) {
     LogWindowGeometry("ScanBatchFinish END");
     if (keepsPage) return;
     DetectJobSep = m_lSavedDetectJobSep;
-    PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(DetectJobSepTag, m_lSavedDetectJobSep));
+    PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(DetectJobSep.GetTagId(), m_lSavedDetectJobSep));
 }
 
 void SDK_DRIVERC::ScanBatchFinish(long flags) {

@@ -47,13 +47,16 @@ static DataMsgPtr TakeSide(ConstBytes stream, size_t start, size_t step, size_t 
     return side;
 }
 
-std::pair<DataMsgPtr, DataMsgPtr> SDK_DRIVERC::SplitReadData(DataMsgPtr source, long frontBytes, long backBytes, int mode) {
+std::pair<DataMsgPtr, DataMsgPtr> SDK_DRIVERC::SplitReadData(DataMsgPtr source, long frontBytes, long backBytes,
+                                                             int mode) {
     if (mode == FrontOnly) return {std::move(source), nullptr};
     const int type = GetDuplexType();
-    if (!source || mode < FrontOnly || mode > BackAndFront || (type != EachLine && type != EachByte)) ThrowError(Software);
+    if (!source || mode < FrontOnly || mode > BackAndFront || (type != EachLine && type != EachByte))
+        ThrowError(Software);
     const auto take = [&](bool first) {
         const size_t start = first ? 0 : type == EachLine ? frontBytes : 1;
-        return TakeSide(source->GetData(), start, type == EachLine ? 1 : 2, frontBytes + backBytes, first ? frontBytes : backBytes);
+        return TakeSide(source->GetData(), start, type == EachLine ? 1 : 2, frontBytes + backBytes,
+                        first ? frontBytes : backBytes);
     };
     if (mode == BackOnly) return {nullptr, take(false)};
     return {take(mode == FrontAndBack), take(mode == BackAndFront)};
@@ -64,7 +67,9 @@ void SDK_DRIVERC::WritePageData(DataMsgPtr& data, bool last, bool writeFront, bo
     constexpr long SidesBits = 0x3, BlankSkip = 0x4;
     const long sides = TagReadPage;
     if (splitMode == 0 && (sides & ~(SidesBits | BlankSkip))) ThrowError(Other);
-    const int mode = splitMode == 0 ? FrontOnly + int(sides & SidesBits) : splitMode <= BackAndFront ? splitMode : FrontAndBack;
+    const int mode = splitMode == 0              ? FrontOnly + int(sides & SidesBits)
+                     : splitMode <= BackAndFront ? splitMode
+                                                 : FrontAndBack;
     const long lineBytes = GetByteSync();
     auto [first, second] = SplitReadData(std::move(data), lineBytes, lineBytes, mode);
     const auto keep = [&](CPageImageBuffer& page, const SDKMsgDataC& part) {

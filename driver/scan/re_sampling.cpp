@@ -1,7 +1,6 @@
 // Pages that the scanner keeps and scans again
-#include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
-#include <cstdlib>
+#include <algorithm>
 
 bool SDK_DRIVERC::GetReSamplingAutoSizeOnly(long window) {
     if (window == 0) window = Window;

@@ -9,7 +9,8 @@ namespace {
 int Clockwise(long from, long to) { return (OrientationToDegrees(to) - OrientationToDegrees(from) + 360) % 360; }
 
 // The point's place after the whole page was turned clockwise. The page is measured before the turn.
-template <class Number> void Turn(const Number& pageWidth, const Number& pageLength, Number& x, Number& y, int degrees) {
+template <class Number>
+void Turn(const Number& pageWidth, const Number& pageLength, Number& x, Number& y, int degrees) {
     const Number oldX = x, oldY = y;
     if (degrees == 90) x = pageLength - oldY, y = oldX;
     if (degrees == 180) x = pageWidth - oldX, y = pageLength - oldY;
@@ -42,6 +43,6 @@ void RotateRationalCornersByOrientation(const RationalPoint& page, RationalCorne
 }
 
 void LogRect(const char* name, const RECT& area) {
-    WriteDriverLogF("%s: (%ld,%ld)-(%ld,%ld)  width=%ld, height=%ld", name, area.left, area.top, area.right, area.bottom,
-                    area.right - area.left, area.bottom - area.top);
+    WriteDriverLogF("%s: (%ld,%ld)-(%ld,%ld)  width=%ld, height=%ld", name, area.left, area.top, area.right,
+                    area.bottom, area.right - area.left, area.bottom - area.top);
 }

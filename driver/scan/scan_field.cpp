@@ -108,7 +108,8 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritory(const PaperPixels& paper, long re
 ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& paper, long marginMm, long resolution,
                                                           long resolution2, bool asFed) {
     const Rational r = ResolutionOr(resolution, *this);
-    WriteDriverLogF("ImageTerritoryPLUS_Margin computes area at %ld dpi (lResolution2 = %ld)", r.IntegerPart(), resolution2);
+    WriteDriverLogF("ImageTerritoryPLUS_Margin computes area at %ld dpi (lResolution2 = %ld)", r.IntegerPart(),
+                    resolution2);
     if (resolution2 != 0) return TerritoryAtSecond(*this, paper, marginMm, r, resolution2, asFed);
 
     const bool isMeasured = TagAutoSize != 0 && m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice;
@@ -119,8 +120,8 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
     RECT image = Grown(AreaAt(t.ImageXPositionPLUS, t.ImageYPositionPLUS, t.ImageWidthPLUS, t.ImageLengthPLUS), margin);
     RECT scanned = Grown(AreaAt(t.TrueImageXPositionPLUS, t.TrueImageYPositionPLUS, t.TrueImageWidthPLUS,
                                 t.TrueImageLengthPLUS), margin);
-    const TerritoryLimits limits =
-        isMeasured ? MeasuredLimits(*this, r, rotation, sideways) : ScannerLimits(*this, r, t.TrueImageXPositionPLUS, sideways);
+    const TerritoryLimits limits = isMeasured ? MeasuredLimits(*this, r, rotation, sideways)
+                                              : ScannerLimits(*this, r, t.TrueImageXPositionPLUS, sideways);
     if (IsDriverLogOn()) {
         LogRect("rectArea", image);
         LogRect("rectTrueArea", scanned);
@@ -159,7 +160,8 @@ Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, const WindowPix
 
     const bool isTurned = driver.IsPageRotationOn();
     const long fullWidth = ToPixels({FieldWidth, driver.Inquiry().GetBasicX()}, r);
-    long mostWidth = (driver.m_MaxWidth * scale * r).IntegerPart(), mostLength = (driver.m_MaxLength * scale * r).IntegerPart();
+    long mostWidth = (driver.m_MaxWidth * scale * r).IntegerPart(),
+         mostLength = (driver.m_MaxLength * scale * r).IntegerPart();
     if (isTurned && driver.ScanOrientation % 2 != 0) std::swap(mostWidth, mostLength);
     const auto limited = [&](long size, long most, const Rational& leastInches, long leastPixels) {
         return std::max({std::min(size + 2 * margin, most), ToPixels(leastInches, r), leastPixels});

@@ -165,7 +165,8 @@ void SDK_DRIVERC::ScanPageStartProc(long flags) {
     LogWindowGeometry("ScanPageStart START");
     if (IsDriverLogOn()) {
         WriteDriverLogF("ScanPageStart ------>>>>>> m_lPagesScanned = %ld : m_iNumberOfPages = %ld : m_dwPagesToScan = "
-                        "%ld : m_bContinuePage = %d", m_lPagesScanned, m_iNumberOfPages, m_dwPagesToScan, m_bContinuePage);
+                        "%ld : m_bContinuePage = %d",
+                        m_lPagesScanned, m_iNumberOfPages, m_dwPagesToScan, m_bContinuePage);
         WriteDriverLogF("m_bFront = %d, Brightness = %ld, Contrast = %ld", m_bFront, long(Brightness), long(Contrast));
     }
     if (m_bScanCancel) ThrowError(Cancelled);

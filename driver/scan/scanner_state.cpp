@@ -21,7 +21,7 @@ void SDK_DRIVERC::AllReset(unsigned long set, unsigned long clear) {
 }
 
 namespace {
-constexpr int ProcessThisPage = 2099, DetectJobSepTag = 1447;
+constexpr int ProcessThisPage = 2099;
 constexpr long EjectsSheet = 2; // the separator gives no image
 enum PatchCode : long {
     PATCH_II = 9, PATCH_III = 10, PATCH_TRANSFER = 11, PATCH_I = 24, PATCH_IV = 25, PATCH_VI = 26
@@ -91,12 +91,12 @@ void SDK_DRIVERC::PatchCodeBatchPartitionProc() {
     if (separation.mode == EjectsSheet || separation.mode >= 4) {
         WriteDriverLog("PatchCodeBatchPartitionProc: put TAG_JOBSEPDETECTED");
         PutLong(*this, ProcessThisPage, 0);
-        PutLong(*this, JobSepDetected, 1);
+        PutLong(*this, JobSepDetected.GetTagId(), 1);
         BatchSeparationByCaseColorMode(0);
     }
     WriteDriverLog("PatchCodeBatchPartitionProc: put TAG_DETECTJOBSEP");
     DetectJobSep = separation.mode;
-    PutLong(*this, DetectJobSepTag, separation.mode);
+    PutLong(*this, DetectJobSep.GetTagId(), separation.mode);
     const bool isLastWindow = m_nWindow == WindowCountFront;
     if (isLastWindow) m_PatchResult = {};
     if (separation.callsHandler) {

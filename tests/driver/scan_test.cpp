@@ -21,8 +21,9 @@ TEST(Scan, OnePage) {
     EXPECT_EQ(host.TakeCommands(), "TUR, POS 0, TUR, PANEL W, POS 1, POS 1, GETMODE 34");
     EXPECT_EQ(host.ScanPage(), 0);
     const std::vector<platform::CommandRecord> commands = host.scanner.Commands();
-    EXPECT_EQ(host.TakeCommands(), "TUR, PANEL W, POS 1, POS 1, POS 1, TUR, UNITS, WINDOW, MODE 32, MODE 36, MODE 30, SCAN "
-                                   "IMAGE x 60, TUR, POS 0, GETMODE 34");
+    EXPECT_EQ(host.TakeCommands(),
+              "TUR, PANEL W, POS 1, POS 1, POS 1, TUR, UNITS, WINDOW, MODE 32, MODE 36, MODE 30, SCAN "
+              "IMAGE x 60, TUR, POS 0, GETMODE 34");
     const auto window = std::ranges::find(commands, "WINDOW", &platform::CommandRecord::name);
     ASSERT_NE(window, commands.end());
     const std::vector<unsigned char> start(window->data.begin(), window->data.begin() + 38);
@@ -34,8 +35,9 @@ TEST(Scan, OnePage) {
     std::vector<long> blocks(59, 65'535);
     blocks.back() = 63'684;
     EXPECT_EQ(host.page.blocks, blocks);
-    for (const auto& [id, value] : std::map<int, long>{{256, 1653}, {257, 2338}, {258, 8}, {259, 1}, {262, 0}, {266, 1},
-                                                       {277, 1}, {282, 200}, {283, 200}, {1447, 0}, {1690, 0}, {1791, 0}})
+    const std::pair<int, long> told[] = {{256, 1653}, {257, 2338}, {258, 8},   {259, 1},  {262, 0},  {266, 1},
+                                         {277, 1},    {282, 200},  {283, 200}, {1447, 0}, {1690, 0}, {1791, 0}};
+    for (const auto& [id, value] : told)
         EXPECT_EQ(host.page.tags[id], value) << id;
 
     EXPECT_EQ(host.AskForPaper(), 1);

@@ -122,7 +122,9 @@ public:
         std::string names;
         for (const platform::EjectedSheet& sheet : scanner.Ejected())
             names += (names.empty() ? "" : " ") + sheet.name +
-                     (sheet.end == platform::SheetEnd::Scanned ? "" : sheet.end == platform::SheetEnd::Jammed ? "!" : "?");
+                     (sheet.end == platform::SheetEnd::Scanned  ? ""
+                      : sheet.end == platform::SheetEnd::Jammed ? "!"
+                                                                : "?");
         return names;
     }
 

@@ -1,0 +1,132 @@
+// What a plain scan does not reach: pages from the buffers, both sides in one stream, separators, restored scan areas
+#include "driver/scan/rotation.h"
+#include "tests/driver/started_driver.h"
+#include "tests/driver/thrown_code.h"
+#include <numeric>
+
+namespace {
+using testing::ElementsAre;
+
+struct OneStreamDriver : BexaDriver {
+    int type = 1;
+    int GetDuplexType() override { return type; }
+};
+
+struct ScanParts : StartedDriver {
+    ScanParts() { driver.m_qScan.SetMaxBytes(0x10000000); }
+    // {id, value} of the long settings in the scan's queue, and {0, bytes} of data
+    std::vector<std::pair<int, long>> TakeQueue() {
+        std::vector<std::pair<int, long>> found;
+        while (const MsgPtr message = driver.m_qScan.SDKScanAheadQueueC::GetBuffer(SDKQueueC::AtOnce)) {
+            if (const auto* const tag = dynamic_cast<const SDKMsgTagLongC*>(message.get()))
+                found.emplace_back(tag->m_wTagId, tag->m_lValue);
+            if (const auto* const data = dynamic_cast<const SDKMsgDataC*>(message.get()))
+                found.emplace_back(0, data->GetSize());
+        }
+        return found;
+    }
+};
+
+TEST_F(ScanParts, BufferedPageIsDeliveredInWholeLines) {
+    driver.SamplesPerPixel = 1;
+    driver.BitsPerSample = 8;
+    CPageImageBuffer& page = driver.m_pPageBackImageBuffer;
+    std::vector<unsigned char> bytes(100 * 1500);
+    std::iota(bytes.begin(), bytes.end(), 0);
+    page.Write(bytes.data(), bytes.size(), true);
+    page.lLineBytes = 1500;
+    page.bPageComplete = true;
+
+    std::vector<int> codes;
+    while (driver.IsPageBuffered()) codes.push_back(ThrownCode([&] { driver.ScanReadDataProc(0); }));
+    EXPECT_THAT(codes, ElementsAre(0, 0, -4522));
+    EXPECT_THAT(TakeQueue(), ElementsAre(std::pair(0, 43 * 1500), std::pair(0, 43 * 1500), std::pair(0, 14 * 1500)));
+    EXPECT_EQ(page.GetSize(), 0u);
+}
+
+TEST(OneStream, IsPartedIntoItsSides) {
+    OneStreamDriver driver;
+    const auto split = [&](int type, int mode) {
+        driver.type = type;
+        auto source = std::make_unique<SDKMsgDataC>(12);
+        std::ranges::copy(std::string_view("abcdefghijkl"), source->GetData().begin());
+        const auto [first, second] = driver.SplitReadData(std::move(source), 3, 3, mode);
+        std::string text;
+        for (const auto& part : {&first, &second})
+            text += (*part ? std::string((*part)->GetData().begin(), (*part)->GetData().end()) : "-") + " ";
+        return text;
+    };
+    EXPECT_EQ(split(1, 1), "abcdefghijkl - ");
+    EXPECT_EQ(split(1, 2), "- defjkl ");
+    EXPECT_EQ(split(1, 3), "abcghi defjkl ");
+    EXPECT_EQ(split(1, 4), "defjkl abcghi ");
+    EXPECT_EQ(split(2, 3), "acegik bdfhjl ");
+    EXPECT_EQ(ThrownCode([&] { split(1, 5); }), -4433);
+    EXPECT_EQ(ThrownCode([&] { split(3, 3); }), -4433);
+}
+
+// A patch code, the mode of separation, and what becomes of the page
+TEST_F(ScanParts, SeparatorSheets) {
+    constexpr long PatchII = 9, PatchTransfer = 11;
+    struct Case { long code, kind; bool isTwain; int ending; std::vector<std::pair<int, long>> told; };
+    const std::vector<std::pair<int, long>> separator{{2099, 0}, {1448, 1}, {2099, 0}, {256, 3600}, {257, 1}, {286, 0},
+                                                      {287, 0},  {258, 1},  {277, 1},  {0, 452},    {1447, 2}};
+    const Case cases[] = {{PatchTransfer, 1, false, 0, {{1447, 1}}}, {PatchII, 2, false, -4464, separator},
+                          {PatchII, 2, true, -4522, separator}};
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.code);
+        driver.PatchcodeEnable = 1;
+        driver.m_lDetectJobSepMode = 2;
+        driver.m_bTwainHost = each.isTwain;
+        driver.m_nWindow = 1;
+        driver.m_PatchResult = {true, true, each.code, each.kind};
+        EXPECT_EQ(ThrownCode([&] { driver.PatchCodeBatchPartitionProc(); }), each.ending);
+        EXPECT_EQ(TakeQueue(), each.told);
+        EXPECT_EQ(ThrownCode([&] { driver.PatchCodeBatchPartitionProc(); }), 0) << "the page behind it";
+        EXPECT_TRUE(TakeQueue().empty());
+    }
+}
+
+TEST_F(ScanParts, ScanAreaOfAWindowComesBack) {
+    driver.m_bScanning = true;
+    driver.m_dwScanThreadId = GetCurrentThreadId();
+    driver.CopyTagsForScan();
+    const BatchScanSize area{1, 2, 3, 4, 300, 300}, back{{1, 2}, 1, 2, 3, 300, 300};
+    driver.m_lpBatchScanSize = {area, area, back};
+    driver.WindowCountFront = 2;
+    const auto restore = [&](long window) {
+        driver.RestoreScanArea(window);
+        return Rational(driver.ImageLengthInch).IntegerPart();
+    };
+    EXPECT_EQ(restore(1), 4);
+    EXPECT_EQ(restore(-1), 3);
+    EXPECT_EQ(Rational(driver.XPositionInch), Rational(1, 2));
+    EXPECT_EQ(ThrownCode([&] { restore(-2); }), -4433);
+    driver.AllReset(bPreScanDoneYes, 0); // the area that the operator chose stays
+    EXPECT_EQ(restore(1), 3);
+    driver.m_bScanning = false;
+    driver.m_dwScanThreadId = 0;
+    driver.FreeTagScanCopies();
+}
+
+TEST(Rotation, OfAreasOnAPage) {
+    const auto turned = [](int degrees) {
+        RECT area{10, 20, 30, 60};
+        RotateRect(100, 200, area, degrees);
+        return std::array{area.left, area.top, area.right, area.bottom};
+    };
+    EXPECT_EQ(turned(0), (std::array{10l, 20l, 30l, 60l}));
+    EXPECT_EQ(turned(90), (std::array{140l, 10l, 180l, 30l}));
+    EXPECT_EQ(turned(180), (std::array{70l, 140l, 90l, 180l}));
+    EXPECT_EQ(turned(270), (std::array{20l, 70l, 60l, 90l}));
+    EXPECT_EQ(OrientationToDegrees(4), 270);
+    EXPECT_EQ(OrientationToDegrees(5), 0);
+
+    RationalCorners corners{{{12347, 40000}, 1}, {2, 3}};
+    RotateRationalCornersByOrientation({8, 11}, corners, 1, 1);
+    EXPECT_EQ(corners.topLeft.x, Rational(1234, 4000)); // terms of 16 bits
+    RotateRationalCornersByOrientation({8, 11}, corners, 4, 1);
+    EXPECT_EQ(corners.topLeft.x, Rational(8));
+    EXPECT_EQ(corners.bottomRight.y, Rational(2));
+}
+} // namespace
