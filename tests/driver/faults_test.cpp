@@ -1,4 +1,4 @@
-// Whatever goes wrong during a scan, or ends it early: the host learns why, nothing hangs, and the next scan is complete.
+// Whatever goes wrong in a scan, or ends it early: the host learns why, nothing hangs, and the next scan is complete.
 #include "tests/driver/scanning_host.h"
 #include "tests/hostile_host.h"
 #include <csignal>
@@ -110,6 +110,16 @@ struct Failure {
     platform::Sense sense;
     long code;
 };
+constexpr Failure Failures[] = {
+    {"Jam", platform::PaperJam, -4426},
+    {"CoverOpen", platform::CoverOpen, -4429},
+    {"DoubleFeed", platform::DoubleFeed, -4619},
+    {"NoPaper", platform::NoPaper, -4401},
+    {"NotReady", platform::NotReady, -4400},
+    {"Hardware", {0x4, 0x80, 0x01}, -4431},
+    {"IllegalRequest", platform::BadCommandField, -4408},
+    {"TimeOut", {0xB, 0x80, 0x00}, -4410},
+};
 
 class Faults : public testing::TestWithParam<std::tuple<Failure, bool>> {};
 
@@ -137,14 +147,28 @@ TEST_P(Faults, ReachTheHostAndDoNotLast) {
     });
 }
 
-INSTANTIATE_TEST_SUITE_P(Scan, Faults, testing::Combine(testing::Values(
-    Failure{"Jam", platform::PaperJam, -4426}, Failure{"CoverOpen", platform::CoverOpen, -4429},
-    Failure{"DoubleFeed", platform::DoubleFeed, -4619}, Failure{"NoPaper", platform::NoPaper, -4401},
-    Failure{"NotReady", platform::NotReady, -4400}, Failure{"Hardware", {0x4, 0x80, 0x01}, -4431},
-    Failure{"IllegalRequest", platform::BadCommandField, -4408}, Failure{"TimeOut", {0xB, 0x80, 0x00}, -4410}),
-    testing::Bool()), [](const auto& test) {
+INSTANTIATE_TEST_SUITE_P(Scan, Faults, testing::Combine(testing::ValuesIn(Failures), testing::Bool()), [](const auto& test) {
         return std::get<Failure>(test.param).name + std::string(std::get<bool>(test.param) ? "Ahead" : "");
     });
+
+TEST(FaultsAtStartAndEnd, LeaveAScannerThatCanBeOpened) {
+    constexpr long NoScanner = -4536;
+    for (const Failure& failure : Failures) {
+        AtEachCommand(failure.name, [&](auto isIt, const std::string& command) {
+            platform::Reset();
+            platform::FreezeClock();
+            platform::TheScanner().BeforeCommand([&, isIt](const std::string& name) {
+                if (isIt(name)) platform::TheScanner().SetFault({name, failure.sense});
+            });
+            ModuleRecord creation{PixMain};
+            PixMain(nullptr, 0x510, 0, reinterpret_cast<long>(&creation));
+            const long answer = PixMain(creation.instance, 0x520, 0, 0) >> 16;
+            EXPECT_THAT(answer, testing::AnyOf(0, NoScanner, failure.code)) << command;
+            EXPECT_EQ(PixMain(creation.instance, 0x530, 0, 0), 0) << command;
+        });
+        EXPECT_EQ(SmallScans(false).Scan(), Complete);
+    }
+}
 
 // Where the driver waits for paper, it looks into the feeder before each load.
 TEST(WaitingForPaper, TakesTheLastSheetToo) {
@@ -214,21 +238,24 @@ INSTANTIATE_TEST_SUITE_P(Scan, Interruptions, testing::Combine(testing::Values(
         return std::get<Interruption>(test.param).name + std::string(std::get<bool>(test.param) ? "Ahead" : "");
     });
 
-// ---- A host that sends anything ----
+// ---- A host that sends anything, with a scanner that fails now and then ----
 
 TEST(HostileMessages, TheDriverAnswersAll) {
     platform::Reset();
     platform::FreezeClock();
-    std::atomic<int> loads = 0;
-    platform::TheScanner().BeforeCommand([&loads](const std::string& name) {
-        if (name == "POS 1" && ++loads % 4 != 0) platform::TheScanner().AddSheet({.length = platform::UnitsPerInch});
+    platform::Scanner& scanner = platform::TheScanner();
+    std::atomic<int> commands = 0;
+    scanner.BeforeCommand([&](const std::string& name) {
+        const int number = ++commands;
+        if (name == "POS 1" && number % 4 != 0) scanner.AddSheet({.length = platform::UnitsPerInch});
+        if (number % 50 == 0) scanner.SetFault({name, number % 100 == 0 ? platform::PaperJam : platform::NotReady});
     });
     constexpr int YieldProc = 1299;
-    const char* const seed = std::getenv("HOSTILE_SEED");
     WatchCase("hostile messages");
     {
-        HostileHost host(seed ? std::atoi(seed) : 20'012, {YieldProc}, [](SDKDriverBaseC&) {});
+        HostileHost host(20'012, {YieldProc}, [](SDKDriverBaseC&) {});
         EXPECT_THAT(host.Send(3000), testing::IsEmpty());
+        EXPECT_THAT(scanner.CommandNames(), testing::HasSubstr("SCAN, IMAGE"));
     }
     alarm(0);
 }
