@@ -121,6 +121,12 @@ constexpr Failure Failures[] = {
     {"TimeOut", {0xB, 0x80, 0x00}, -4410},
 };
 
+// The driver can do without these. But a sheet that is lost with them is told.
+bool MayFail(const std::string& command) {
+    constexpr const char* Courtesies[] = {"TUR", "POS 0", "GETMODE 34", "PANEL"};
+    return command.empty() || std::ranges::find(Courtesies, command) != std::end(Courtesies);
+}
+
 class Faults : public testing::TestWithParam<std::tuple<Failure, bool>> {};
 
 TEST_P(Faults, ReachTheHostAndDoNotLast) {
@@ -133,11 +139,8 @@ TEST_P(Faults, ReachTheHostAndDoNotLast) {
         });
         const ScanResult result = host.Scan();
         host.scanner.BeforeCommand({});
-        // Questions that the driver can do without. But a sheet that is lost with them is told.
-        constexpr const char* Courtesies[] = {"TUR", "POS 0", "GETMODE 34", "PANEL"};
-        const bool mayGoOn = std::ranges::find(Courtesies, command) != std::end(Courtesies) || command.empty();
-        if (result == Complete) {
-            EXPECT_TRUE(mayGoOn || fault.code == -4401 || command == "POS 1") << command;
+        if (result == Complete) { // also when the feeder was empty already
+            EXPECT_TRUE(MayFail(command) || fault.code == -4401 || command == "POS 1") << command;
             return;
         }
         EXPECT_TRUE(Complete.pages.starts_with(result.pages)) << command << ": " << result.pages;
@@ -147,9 +150,28 @@ TEST_P(Faults, ReachTheHostAndDoNotLast) {
     });
 }
 
-INSTANTIATE_TEST_SUITE_P(Scan, Faults, testing::Combine(testing::ValuesIn(Failures), testing::Bool()), [](const auto& test) {
+INSTANTIATE_TEST_SUITE_P(Scan, Faults, testing::Combine(testing::ValuesIn(Failures), testing::Bool()),
+    [](const auto& test) {
         return std::get<Failure>(test.param).name + std::string(std::get<bool>(test.param) ? "Ahead" : "");
     });
+
+TEST(HungCommands, AreGivenUp) {
+    constexpr long TimeOut = -4410;
+    SmallScans host(false);
+    EXPECT_EQ(host.Scan(), Complete);
+    std::set<std::string> names;
+    for (const platform::CommandRecord& command : host.scanner.Commands()) names.insert(command.name);
+    for (const std::string& name : names) {
+        WatchCase(name);
+        for (const bool answersAbort : {true, false}) {
+            platform::HangCommand(name, !answersAbort);
+            const ScanResult result = host.Scan();
+            EXPECT_TRUE(result.error == TimeOut || (result == Complete && MayFail(name))) << name;
+            EXPECT_EQ(host.Scan(), Complete) << name;
+            platform::FinishHungCommands();
+        }
+    }
+}
 
 TEST(FaultsAtStartAndEnd, LeaveAScannerThatCanBeOpened) {
     constexpr long NoScanner = -4536;
