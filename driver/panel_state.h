@@ -17,10 +17,6 @@ struct PanelState {
     std::atomic<bool> m_bInPanelPrescan = false;
     PanelReadCache m_PanelRead;
     std::atomic<bool> m_bReadingPanel = false;
-    bool m_bPaperSeen = false;
-    unsigned long m_dwPaperSeenTick = 0;
     bool m_bWaitingOnPanel = false;
-    bool m_bFirstPanelPoll = false;
-    unsigned long m_dwPanelHiddenTick = 0;
     std::string m_szPrescanFile;
 };

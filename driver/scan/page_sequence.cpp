@@ -88,7 +88,6 @@ SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
     if (error == CancelledAtPanel) error = Cancelled;
     if (error != NoPage || ManualFeedEx == 0) ThrowError(error);
     if (ScanAhead == 1 && m_bScanStop.exchange(false)) ThrowError(NoPage);
-    m_bPaperSeen = false;
     if (!m_pKorPanel) ThrowError(NoPage);
 
     CheckPanelStop(Continuation);
