@@ -140,7 +140,8 @@ TEST_F(Registry, AFailedChangeDidNotHappen) {
     EXPECT_EQ(Set(key, "A", "1"), 0);
     platform::FailNextRegistryCall(platform::RegistryCall::Write, ERROR_ACCESS_DENIED);
     EXPECT_EQ(Set(key, "A", "2"), ERROR_ACCESS_DENIED);
-    const std::filesystem::path root = platform::HostPath("C:\\").parent_path().parent_path();
+    const std::filesystem::path root = platform::HostPath("C:\\Windows").parent_path().parent_path();
+    ASSERT_TRUE(root.filename().string().starts_with("platform-")) << root;
     std::filesystem::rename(root, root.string() + "-gone"); // the disk with it
     EXPECT_NE(Set(key, "A", "2"), 0);
     std::filesystem::rename(root.string() + "-gone", root);
