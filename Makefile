@@ -6,7 +6,7 @@ scan: packages
 	@$(CMAKE) -B build -DTESTS=OFF >/dev/null
 	@cmake --build build
 	@rm -rf out
-	@if [ -x build/scan ]; then build/scan --sheets samples --out out; else echo "The scanning program is not built yet."; fi
+	@build/scan --sheets samples --out out
 
 test: packages
 	@$(CMAKE) -B build/sanitized -DSANITIZE=ON >/dev/null

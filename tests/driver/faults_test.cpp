@@ -110,6 +110,7 @@ struct Failure {
     platform::Sense sense;
     long code;
 };
+void PrintTo(const Failure& failure, std::ostream* out) { *out << failure.name; }
 constexpr Failure Failures[] = {
     {"Jam", platform::PaperJam, -4426},
     {"CoverOpen", platform::CoverOpen, -4429},
@@ -209,6 +210,7 @@ struct Interruption {
     std::vector<long> messages; // none: the scan comes to its end by itself
     bool cancelsWait = false;
 };
+void PrintTo(const Interruption& interruption, std::ostream* out) { *out << interruption.name; }
 
 class Interruptions : public testing::TestWithParam<std::tuple<Interruption, bool>> {};
 
