@@ -2,6 +2,7 @@
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "sdklib/host_memory.h"
+#include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
 
 namespace {
@@ -199,12 +200,24 @@ Then SaveValue(HostCall& call) {
 
 constexpr int CounterStart = 1412, SecondCounterStart = 5332;
 
+// The scanner goes on from the counters that come back. With all settings the selected preference comes back too: then
+// their return is no change to it.
 Then RestoreValue(HostCall& call) {
     Driver& driver = call.driver;
-    if (call.Id() == 0) --driver.m_nSaveAllDepth;
-    if (call.Id() == CounterStart || call.Id() == SecondCounterStart)
+    const auto starts = [&] {
+        return driver.m_bDriverStarted ? std::pair(driver.EndorserIncStart.Stored(0), driver.EndorserIncStart2.Stored(0))
+                                       : std::pair(0L, 0L);
+    };
+    const auto before = starts();
+    std::optional<Busy> preferenceStays;
+    if (call.Id() == 0) {
+        --driver.m_nSaveAllDepth;
+        preferenceStays.emplace(driver.UserPreference, Busy::Restore);
+    }
+    call.result = driver.SDKDriverBaseC::HandleMessage(call.record, call.message, call.parameter1, call.parameter2);
+    if (call.Id() == CounterStart || call.Id() == SecondCounterStart || starts() != before)
         driver.SetEndorserCounters(driver.EndorserIncStart, driver.EndorserIncStart2);
-    return Then::Framework;
+    return Then::Finished;
 }
 
 Then SetImprinterText(HostCall& call) {

@@ -4,6 +4,10 @@
 
 static constexpr int BiLevel = 0, Colour = 2;
 static const std::vector<ValueText> dropOuts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}};
+static const std::vector<ValueText> effects = {
+    {0, "None"}, {0x0582, "None"}, {0x071F, "None"}, {0x075E, "None"},
+    {0x10582, "Drop-out color Red"}, {0x20582, "Drop-out color Green"}, {0x30582, "Drop-out color Blue"},
+    {0x1071F, "Red Enhance"}, {0x2071F, "Green Enhance"}, {0x3071F, "Blue Enhance"}, {0x1075E, "Emboss Enhancement"}};
 
 // ---- The views of a side show and set the windows of the front or of the back.
 template<auto setting, WindowSide side> static long ReadSide(LongTag& view, int index) {
@@ -19,11 +23,12 @@ template<auto setting, WindowSide side> static Row<long> SideView(const char* na
         .mirrors = [](Driver& d) -> LongTag& { return d.*setting; } };
 }
 // The same view, off for a colour image, where it still shows its value
-template<auto view> static Row<long> ViewUnlessColour(const char* name) {
+template<auto view> static Row<long> ViewUnlessColour(const char* name, const std::vector<ValueText>& texts) {
     return {
         .name     = name,
         .enabled  = [](Driver& d) { return (d.*view).IsEnabled() && !d.IsImageKind(Colour); },
         .disabled = [](Driver& d) { return (d.*view).GetLong(0); },
+        .texts    = texts,
         .mirrors  = [](Driver& d) -> LongTag& { return d.*view; } };
 }
 
@@ -108,8 +113,8 @@ ColourTags::ColourTags(Driver& driver) :
         .choice  = [](Driver& d) { return DropOuts(d.m_bDropOutBackSupported); }, .texts = dropOuts,
         .read    = ReadSide<&Driver::DropOut, BackWindows>, .write = WriteSide<&Driver::DropOut, BackWindows> }),
 
-    DropOutFront2(driver, ViewUnlessColour<&Driver::DropOutFront>("DropOutFront2")),
-    DropOutBack2(driver, ViewUnlessColour<&Driver::DropOutBack>("DropOutBack2")),
+    DropOutFront2(driver, ViewUnlessColour<&Driver::DropOutFront>("DropOutFront2", dropOuts)),
+    DropOutBack2(driver, ViewUnlessColour<&Driver::DropOutBack>("DropOutBack2", dropOuts)),
 
     ColorEffectTitle(driver, {
         .name    = "ColorEffectTitle",
@@ -118,17 +123,13 @@ ColourTags::ColourTags(Driver& driver) :
     ColorEffect(driver, {
         .name    = "ColorEffect", .windows = Windows::Each,
         .enabled = [](Driver& d) { return d.DisableTags.IsTagEnabled(4); },
-        .choice  = EffectChoice,
-        .texts   = {{0, "None"}, {0x0582, "None"}, {0x071F, "None"}, {0x075E, "None"},
-                    {0x10582, "Drop-out color Red"}, {0x20582, "Drop-out color Green"},
-                    {0x30582, "Drop-out color Blue"}, {0x1071F, "Red Enhance"}, {0x2071F, "Green Enhance"},
-                    {0x3071F, "Blue Enhance"}, {0x1075E, "Emboss Enhancement"}},
+        .choice  = EffectChoice, .texts = effects,
         .read    = ReadEffect, .write = SetEffect }),
 
     ColorEffectFront(driver, SideView<&Driver::ColorEffect, FrontWindows>("ColorEffectFront")),
     ColorEffectBack(driver, SideView<&Driver::ColorEffect, BackWindows>("ColorEffectBack")),
-    ColorEffectFront2(driver, ViewUnlessColour<&Driver::ColorEffectFront>("ColorEffectFront2")),
-    ColorEffectBack2(driver, ViewUnlessColour<&Driver::ColorEffectBack>("ColorEffectBack2")),
+    ColorEffectFront2(driver, ViewUnlessColour<&Driver::ColorEffectFront>("ColorEffectFront2", effects)),
+    ColorEffectBack2(driver, ViewUnlessColour<&Driver::ColorEffectBack>("ColorEffectBack2", effects)),
 
     EmbossEnhance(driver, {
         .name    = "EmbossEnhance", .id = 1886, .saved = &Driver::m_bEmbossEnhanceSupported,

@@ -68,7 +68,9 @@ void SDK_DRIVERC::StoreFrontWindowBrightness() {
         return tag.Stored(0);
     };
     BrightnessManualFront.Write(0, ofFrontWindow(BrightnessManual));
+    BrightnessAutoFront.Write(0, ofFrontWindow(BrightnessAuto));
     ContrastManualUser.Write(0, ofFrontWindow(ContrastManual));
+    ContrastAutoUser.Write(0, ofFrontWindow(ContrastAuto));
 }
 
 struct WindowValue { SDKTagBaseC& tag; Rational number; std::string text; };

@@ -76,6 +76,20 @@ TEST(ImprinterCounters, AreReadBackFromTheScannersText) {
     EXPECT_EQ(count + counter, 10);
 }
 
+TEST_F(ImprinterTest, CountsFromTheStartThatComesBack) {
+    constexpr int Start = 1412, All = 0;
+    d.EndorserEnable = 1;
+    d.EndorserString = "<C3>";
+    PixMain(m_Record, 0x321, Start, 5);
+    for (const int restored : {Start, All}) {
+        PixMain(m_Record, 0x343, restored, 0);
+        PixMain(m_Record, 0x321, Start, 500);
+        EXPECT_EQ(d.GetImprinterFormat(), "[500]");
+        PixMain(m_Record, 0x345, restored, 0);
+        EXPECT_EQ(d.GetImprinterFormat(), "[005]") << restored;
+    }
+}
+
 TEST_F(ImprinterTest, SettingsFollowThePrinterThatIsOn) {
     EXPECT_FALSE(d.EndorserIncReason.IsEnabled());
     EXPECT_EQ(+d.EndorserIncReason, 4);

@@ -196,6 +196,8 @@ TEST_F(SettingsTest, ColourEffectsAreSetForEachSide) {
     SetImage(3, 8);
     d.ColorEffectFront2 = 0;
     EXPECT_EQ(+d.ColorEffectFront2, 0x10582);
+    EXPECT_EQ(d.ColorEffectFront2.GetValueAscii(0), "Drop-out color Red");
+    EXPECT_EQ(d.DropOutFront2.GetValueAscii(0), "Red");
 }
 
 TEST_F(SettingsTest, ReadyModesSetTheirParts) {
@@ -278,6 +280,23 @@ TEST_F(UserPreferenceTest, BringsAllSettingsBack) {
     EXPECT_EQ(d.UserPreference.GetAscii(), ""); // a setting was changed since
     EXPECT_FALSE(d.UserPreferenceEnabled.IsEnabled());
     EXPECT_TRUE(platform::Boxes().empty());
+}
+TEST_F(UserPreferenceTest, BringsTheUsersBrightnessBack) {
+    d.Gamma = 0;
+    EXPECT_EQ(d.UserPreference.SavePreference("By hand"), 0);
+    d.Brightness = -3;
+    d.UserPreference.SetAscii("By hand");
+    EXPECT_EQ(+d.BrightnessFront, 128);
+    EXPECT_EQ(d.UserPreference.SavePreference("Copy"), 0); // spreads what the user sees
+    EXPECT_EQ(+d.Brightness, 128);
+}
+TEST_F(UserPreferenceTest, ComesBackWithAllSettings) {
+    d.UserPreference.SetAscii("Letters");
+    PixMain(m_Record, 0x343, 0, 0);
+    d.PatchcodeEnable = 1;
+    EXPECT_EQ(d.UserPreference.GetAscii(), "");
+    PixMain(m_Record, 0x345, 0, 0);
+    EXPECT_EQ(d.UserPreference.GetAscii(), "Letters");
 }
 TEST_F(UserPreferenceTest, UnknownNameIsToldAndDeselected) {
     d.UserPreference.SetAscii("Invoices");
