@@ -1,7 +1,8 @@
 #include "host/driver.h"
-#include <algorithm>
-#include <cstdlib>
+#include <cmath>
+#include <cstdio>
 #include <dlfcn.h>
+#include <optional>
 #include <strings.h>
 
 namespace host {
@@ -9,15 +10,43 @@ namespace host {
 namespace {
 constexpr long RangeFlag = 0x20000, ListFlag = 0x40000;
 constexpr int FirstEntry = 0xFFFF, LastEntry = 0xFFFE, Step = 0xFFFD; // instead of a number, in a range
+constexpr int ShortRange = 25; // a range of so many values is told one by one: they may have names
+constexpr int TextType = 2;
 
 // An identifier stands in the low word, an index or a length in the high one.
 constexpr long Packed(int id, int index = 0) { return long((unsigned(index) << 16) | unsigned(id)); }
+
+// "12", "-3" or "1/500", and nothing behind it
+std::optional<double> ReadNumber(const std::string& text) {
+    long numerator = 0, denominator = 1;
+    int end = 0;
+    const int found = std::sscanf(text.c_str(), "%ld%n/%ld%n", &numerator, &end, &denominator, &end);
+    if (found < 1 || size_t(end) != text.size() || denominator == 0) return {};
+    return double(numerator) / double(denominator);
+}
+
+// "300" will do for "300 dpi", "A4" for "A4 - 210 x 297 mm"; a text that is the same to its end comes first.
+const std::string* FindText(const std::vector<std::string>& texts, const std::string& value) {
+    const std::string* found = nullptr;
+    for (const std::string& text : texts) {
+        if (strncasecmp(text.c_str(), value.c_str(), value.size()) != 0) continue;
+        if (text.size() == value.size()) return &text;
+        if (!found && !value.empty() && text[value.size()] == ' ') found = &text;
+    }
+    return found;
+}
 } // namespace
 
 struct Driver::Choices {
-    long flags = 0;
-    std::vector<std::string> texts; // of a list
-    long first = 0, last = 0, step = 0; // of a range
+    enum Kind { Anything, Number, Range, List } kind = Anything;
+    std::vector<std::string> texts; // all of a list, the first and the last of a range
+    std::string stepText;
+    double first = 0, last = 0, step = 0;
+
+    bool Allow(double number) const {
+        const double steps = (number - first) / step;
+        return number >= first && number <= last && std::abs(steps - std::round(steps)) < 1e-6;
+    }
 };
 
 Driver::Module::Module(const std::string& file) : handle(dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL)) {
@@ -89,31 +118,49 @@ long Driver::GetLong(const TagFacts& tag) {
     return value;
 }
 
+std::string Driver::GetChoiceText(const TagFacts& tag, int entry) {
+    unsigned short length = 0;
+    Send(Message::ChoiceTextLength, Packed(tag.id, entry), &length);
+    std::string text(length + 1u, '\0');
+    Send(Message::ChoiceText, Packed(tag.id, entry), text.data());
+    return text.c_str();
+}
+
 Driver::Choices Driver::GetChoices(const TagFacts& tag) {
+    long flags = 0;
+    unsigned short count = 0, type = 0;
+    Send(Message::ChoiceFlags, Packed(tag.id), &flags);
+    Send(Message::ChoiceCount, Packed(tag.id), &count);
+    Send(Message::Type, Packed(tag.id), &type);
+
     Choices choices;
-    Send(Message::ChoiceFlags, Packed(tag.id), &choices.flags);
-    if (choices.flags & RangeFlag) {
-        Send(Message::ChoiceLong, Packed(tag.id, FirstEntry), &choices.first);
-        Send(Message::ChoiceLong, Packed(tag.id, LastEntry), &choices.last);
-        Send(Message::ChoiceLong, Packed(tag.id, Step), &choices.step);
-    } else if (choices.flags & ListFlag) {
-        unsigned short count = 0, length = 0;
-        Send(Message::ChoiceCount, Packed(tag.id), &count);
-        for (int entry = 0; entry < count; ++entry) {
-            Send(Message::ChoiceTextLength, Packed(tag.id, entry), &length);
-            std::string text(length + 1u, '\0');
-            Send(Message::ChoiceText, Packed(tag.id, entry), text.data());
-            choices.texts.emplace_back(text.c_str());
-        }
+    if (flags & ListFlag || (flags & RangeFlag && count > 0 && count <= ShortRange)) {
+        choices.kind = Choices::List;
+        for (int entry = 0; entry < count; ++entry) choices.texts.push_back(GetChoiceText(tag, entry));
+    } else if (flags & RangeFlag) {
+        choices.kind = Choices::Range;
+        const auto read = [&](int entry) {
+            long fraction[2] = {0, 1};
+            Send(Message::ChoiceRational, Packed(tag.id, entry), fraction);
+            return double(fraction[0]) / double(fraction[1]);
+        };
+        choices.first = read(FirstEntry);
+        choices.last = read(LastEntry);
+        choices.step = read(Step);
+        choices.texts = {GetChoiceText(tag, FirstEntry), GetChoiceText(tag, LastEntry)};
+        choices.stepText = GetChoiceText(tag, Step);
+    } else if (type != TextType) {
+        choices.kind = Choices::Number;
     }
     return choices;
 }
 
 std::string Driver::Allowed(const TagFacts& tag) {
     const Choices choices = GetChoices(tag);
-    if (choices.flags & RangeFlag) {
-        const std::string range = std::to_string(choices.first) + " to " + std::to_string(choices.last);
-        return choices.step > 1 ? range + " in steps of " + std::to_string(choices.step) : range;
+    if (choices.kind == Choices::Number) return "any number";
+    if (choices.kind == Choices::Range) {
+        const std::string range = choices.texts[0] + " to " + choices.texts[1];
+        return choices.step == 1 ? range : range + " in steps of " + choices.stepText;
     }
     std::string list;
     for (const std::string& text : choices.texts) list += (list.empty() ? "" : ", ") + text;
@@ -122,24 +169,13 @@ std::string Driver::Allowed(const TagFacts& tag) {
 
 void Driver::Set(const TagFacts& tag, const std::string& value) {
     const Choices choices = GetChoices(tag);
-    std::string text = value;
-    bool allowed = true;
-    if (choices.flags & RangeFlag) {
-        char* end;
-        const double number = std::strtod(value.c_str(), &end);
-        allowed = end != value.c_str() && !(number < double(choices.first)) && !(number > double(choices.last));
-    } else if (choices.flags & ListFlag) {
-        // "300" will do for "300 dpi", "A4" for "A4 - 210 x 297 mm"
-        const auto isMeant = [&](const std::string& known) {
-            return strncasecmp(known.c_str(), value.c_str(), value.size()) == 0 &&
-                   (known.size() == value.size() || known[value.size()] == ' ');
-        };
-        const auto entry = std::find_if(choices.texts.begin(), choices.texts.end(), isMeant);
-        allowed = entry != choices.texts.end();
-        if (allowed) text = *entry;
-    }
+    const std::string* const known = FindText(choices.texts, value);
+    const std::optional<double> number = ReadNumber(value);
+    const bool allowed = choices.kind == Choices::Anything || known || (choices.kind == Choices::Number && number) ||
+                         (choices.kind == Choices::Range && number && choices.Allow(*number));
     if (!allowed)
         throw std::runtime_error(tag.name + " cannot be \"" + value + "\" now. Allowed: " + Allowed(tag) + ".");
+    std::string text = known ? *known : value;
     Send(Message::SetText, Packed(tag.id), text.data());
 }
 

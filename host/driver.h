@@ -22,7 +22,8 @@ enum class Message : long {
     ErrorText = 0x220,
     GetLong = 0x310, GetText = 0x312,
     SetText = 0x320, SetLong = 0x321, SetRational = 0x322,
-    ChoiceCount = 0x410, ChoiceLong = 0x411, ChoiceText = 0x413, ChoiceTextLength = 0x414, ChoiceFlags = 0x415,
+    Type = 0x342,
+    ChoiceCount = 0x410, ChoiceRational = 0x412, ChoiceText = 0x413, ChoiceTextLength = 0x414, ChoiceFlags = 0x415,
     NewDriver = 0x510, NewStack = 0x511, NewPage = 0x512, NewZone = 0x513,
     StartDriver = 0x520,
     EndDriver = 0x530, EndStack = 0x531, EndPage = 0x532, EndZone = 0x533,
@@ -55,11 +56,12 @@ public:
     std::string Get(const TagFacts& tag);
     long GetLong(const TagFacts& tag);
     void Set(const TagFacts& tag, const std::string& value); // the text that a user reads in a choice
-    std::string Allowed(const TagFacts& tag); // "Off, On", "0 to 255", or nothing when any value will do
+    std::string Allowed(const TagFacts& tag); // "Off, On", "0 to 255", or nothing when any text will do
 
 private:
     struct Choices;
     Choices GetChoices(const TagFacts& tag);
+    std::string GetChoiceText(const TagFacts& tag, int entry);
 
     struct Module { // loaded for as long as the driver lives
         explicit Module(const std::string& file);

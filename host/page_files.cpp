@@ -107,12 +107,9 @@ private:
 // ---- One file for all ----
 class TiffFile : public PageWriter {
 public:
-    explicit TiffFile(const std::string& folder)
-        : m_Path(folder + "/pages.tif"), m_Tiff((TIFFSetWarningHandler(nullptr), TIFFSetErrorHandler(nullptr),
-                                                 TIFFOpen(m_Path.c_str(), "w")), TIFFClose) {
-        if (!m_Tiff) Fail(m_Path);
-    }
+    explicit TiffFile(const std::string& folder) : m_Path(folder + "/pages.tif"), m_Tiff(nullptr, TIFFClose) {}
     void Write(const Page& page, int) override {
+        if (!m_Tiff) Open();
         const bool colour = page.samples == 3;
         const int compression = page.IsJpeg() ? COMPRESSION_JPEG : page.bits == 1 ? COMPRESSION_CCITTFAX4 : COMPRESSION_LZW;
         const int lines = page.IsJpeg() ? page.length : CompleteLines(page);
@@ -121,7 +118,10 @@ public:
         Set(TIFFTAG_SAMPLESPERPIXEL, page.samples);
         Set(TIFFTAG_BITSPERSAMPLE, page.bits);
         Set(TIFFTAG_COMPRESSION, compression);
-        Set(TIFFTAG_PHOTOMETRIC, colour ? (page.IsJpeg() ? PHOTOMETRIC_YCBCR : PHOTOMETRIC_RGB) : page.photometric);
+        if (page.IsJpeg()) // its black is 0, whatever the driver's own grey is
+            Set(TIFFTAG_PHOTOMETRIC, colour ? PHOTOMETRIC_YCBCR : PHOTOMETRIC_MINISBLACK);
+        else
+            Set(TIFFTAG_PHOTOMETRIC, colour ? PHOTOMETRIC_RGB : page.photometric);
         Set(TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
         Set(TIFFTAG_ROWSPERSTRIP, lines);
         Set(TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
@@ -138,6 +138,12 @@ public:
         if (!TIFFWriteDirectory(m_Tiff.get())) Fail(m_Path); // the pages so far stay readable whatever comes
     }
 private:
+    void Open() { // with the first page: a scan without any leaves the file of the scan before
+        TIFFSetWarningHandler(nullptr);
+        TIFFSetErrorHandler(nullptr);
+        m_Tiff.reset(TIFFOpen(m_Path.c_str(), "w"));
+        if (!m_Tiff) Fail(m_Path);
+    }
     template<class Value> void Set(uint32_t field, Value value) { TIFFSetField(m_Tiff.get(), field, value); }
     std::string m_Path;
     std::unique_ptr<TIFF, void (*)(TIFF*)> m_Tiff;
@@ -147,7 +153,9 @@ private:
 std::unique_ptr<PageWriter> PageWriter::Create(const std::string& format, const std::string& folder) {
     const bool tiff = format == "tiff", pnm = format == "pnm";
     if (!tiff && !pnm && format != "png") return nullptr;
-    std::filesystem::create_directories(folder);
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    if (error) throw std::runtime_error("Cannot create the folder \"" + folder + "\": " + error.message());
     if (tiff) return std::make_unique<TiffFile>(folder);
     if (pnm) return std::make_unique<PnmFiles>(folder);
     return std::make_unique<PngFiles>(folder);

@@ -88,6 +88,7 @@ void Scan(Driver& driver, PageWriter& writer, bool backFirst) {
         writer.Write(page, sheet);
         std::cout << "page " << sheet << (page.back ? " back: " : " front: ") << page.Describe() << std::endl;
     }
+    if (sheet == 0) driver.Check(NoPage);
 }
 
 int Run(const Options& options) {

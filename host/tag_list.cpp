@@ -5,9 +5,13 @@
 #include <fstream>
 #include <sstream>
 #include <stdexcept>
+#include <string_view>
 #include <strings.h>
 
 namespace host {
+
+// Addresses of functions in the scanning program: no text can stand for them
+constexpr std::string_view Callbacks[] = {"PreviewCallback", "YieldProc", "TwainYieldProc"};
 
 TagList::TagList(const std::string& file) {
     std::ifstream input(file);
@@ -21,7 +25,8 @@ TagList::TagList(const std::string& file) {
         std::getline(cells, name, '\t');
         std::getline(cells, type, '\t');
         std::getline(cells, id, '\t');
-        if (const int value = std::atoi(id.c_str())) m_Tags.push_back({name, value});
+        const int value = std::atoi(id.c_str());
+        if (value != 0 && std::ranges::count(Callbacks, name) == 0) m_Tags.push_back({name, value});
     }
 }
 

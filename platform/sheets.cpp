@@ -7,6 +7,7 @@
 #include <fstream>
 #include <map>
 #include <new>
+#include <set>
 #include <stdexcept>
 #include <string_view>
 
@@ -30,9 +31,14 @@ void Warn(const std::string& path, const std::string& text) {
     std::fprintf(stderr, "%s: %s\n", path.c_str(), text.c_str());
 }
 
-bool IsPicture(std::string extension) {
+std::string Extension(const fs::path& path) {
+    std::string extension = path.extension().string();
     std::transform(extension.begin(), extension.end(), extension.begin(),
                    [](unsigned char character) { return static_cast<char>(std::tolower(character)); });
+    return extension;
+}
+
+bool IsPicture(std::string_view extension) {
     constexpr std::string_view Extensions[] = {".png", ".jpg", ".jpeg", ".pbm", ".pgm", ".ppm"};
     return std::find(std::begin(Extensions), std::end(Extensions), extension) != std::end(Extensions);
 }
@@ -42,19 +48,26 @@ std::map<std::string, SheetFiles> FindSheets(const fs::path& folder) {
     constexpr std::string_view Endings[] = {"-front", "-back"};
     std::map<std::string, SheetFiles> sheets;
     std::map<std::string, std::string> sizes;
-    for (const fs::directory_entry& entry : fs::directory_iterator(folder)) {
-        const std::string stem = entry.path().stem().string();
-        if (entry.path().extension() == ".txt") {
-            sizes[stem] = entry.path().string();
-        } else if (IsPicture(entry.path().extension().string())) {
+    const std::set<fs::path> paths(fs::directory_iterator(folder), {});
+    for (const fs::path& path : paths) {
+        const std::string stem = path.stem().string();
+        const std::string extension = Extension(path);
+        if (extension == ".txt") {
+            sizes[stem] = path.string();
+        } else if (IsPicture(extension)) {
             const auto ending = std::find_if(std::begin(Endings), std::end(Endings),
                                              [&](std::string_view text) { return stem.ends_with(text); });
             if (ending == std::end(Endings)) {
-                Warn(entry.path().string(), "not scanned: its name ends neither in -front nor in -back");
+                Warn(path.string(), "not scanned: its name ends neither in -front nor in -back");
                 continue;
             }
             const std::string name = stem.substr(0, stem.size() - ending->size());
-            sheets[name].pictures[ending - std::begin(Endings)] = entry.path().string();
+            std::string& picture = sheets[name].pictures[ending - std::begin(Endings)];
+            if (picture.empty()) {
+                picture = path.string();
+            } else {
+                Warn(path.string(), "not scanned: " + picture + " is that side of the sheet");
+            }
         }
     }
     for (auto& [name, files] : sheets) {

@@ -88,9 +88,15 @@ TEST(PageFiles, AJpegPageStaysAsTheScannerMadeIt) {
     const Folder folder;
     Page page = MakePage(Forms[2]);
     page.data = platform::EncodeJpeg(11, 3, 1, 90, [](uint8_t* line) { std::fill_n(line, 11, 255); });
-    host::PageWriter::Create("png", folder.path)->Write(page, 1);
+    for (const char* format : {"png", "tiff"}) host::PageWriter::Create(format, folder.path)->Write(page, 1);
     const platform::Bitmap picture = platform::ReadPictureFile(folder.path / "page-001-front.jpg");
     EXPECT_EQ(picture.width, 11);
+    TIFF* const tiff = TIFFOpen((folder.path / "pages.tif").c_str(), "r");
+    ASSERT_NE(tiff, nullptr);
+    uint32_t pixels[11 * 3];
+    ASSERT_TRUE(TIFFReadRGBAImage(tiff, 11, 3, pixels, 1));
+    EXPECT_EQ(pixels[0] & 0xFFFFFF, 0xFFFFFFu);
+    TIFFClose(tiff);
     EXPECT_EQ(std::filesystem::file_size(folder.path / "page-001-front.jpg"), page.data.size());
 }
 

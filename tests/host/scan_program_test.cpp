@@ -49,7 +49,11 @@ TEST_F(ScanProgram, SaysWhatIsAllowed) {
     const struct { const char* options; int status; const char* message; } cases[] = {
         {"--set Resolution=100", 1, "There is no setting \"Resolution\". Near: XResolution, YResolution"},
         {"--set XResolution=101", 1, "XResolution cannot be \"101\" now. Allowed: 100 dpi, 150 dpi"},
-        {"--set Brightness=900", 1, "Allowed: -3 to 255"},
+        {"--set Brightness=900", 1, "Allowed: Auto to 255"},
+        {"--set Brightness=12.7", 1, "Brightness cannot be \"12.7\" now"},
+        {"--set BlankSkipSlice=1/3", 1, "Allowed: 0 to 1/5 in steps of 1/1000"},
+        {"--set ScanAheadPages=few", 1, "Allowed: any number"},
+        {"--set YieldProc=1", 1, "There is no setting \"YieldProc\""},
         {"--format gif", 2, "The format can be png, tiff or pnm, not \"gif\""},
         {"--sheets nowhere", 2, "There is no folder nowhere"},
         {"--model Unknown", 1, "There is no scanner \"Unknown on SCSI 3\". Found: Orvik TQ-7730X on SCSI 3"}};
@@ -62,5 +66,19 @@ TEST_F(ScanProgram, SaysWhatIsAllowed) {
 TEST_F(ScanProgram, ListsTheSettings) {
     EXPECT_EQ(Run("--tags"), 0);
     EXPECT_THAT(m_Output, HasSubstr("\nXResolution = 300 dpi  (100 dpi, "));
-    EXPECT_THAT(m_Output, HasSubstr("\nBrightness = 128  (-3 to 255)\n"));
+    EXPECT_THAT(m_Output, HasSubstr("\nBrightness = 128  (Auto to 255)\n"));
+}
+
+TEST_F(ScanProgram, TakesTheTextsOfARange) {
+    EXPECT_EQ(Run("--set Brightness=auto --set Window=Back --tags"), 0);
+    EXPECT_THAT(m_Output, HasSubstr("\nBrightness = Auto "));
+    EXPECT_THAT(m_Output, HasSubstr("\nWindow = Back  (Back Window 2, Back, Both, "));
+}
+
+TEST_F(ScanProgram, AnEmptyFeederLeavesThePagesOfTheScanBefore) {
+    EXPECT_EQ(Run("--sheets sheets --format tiff"), 0);
+    const auto size = file_size(m_Folder / "out/pages.tif");
+    EXPECT_EQ(Run("--format tiff"), 1);
+    EXPECT_EQ(m_Output, "No page was found in the feeder. (-4401)\n");
+    EXPECT_EQ(file_size(m_Folder / "out/pages.tif"), size);
 }

@@ -126,7 +126,8 @@ TEST_F(ScannerTest, FeedsPicturesOfAFolder) {
     folder.Write("10-front.pbm", "P4 9 1\n\xA0\x80");
     folder.Write("11-front.ppm", "P6 1 1 255\nabc");
     folder.Write("12-front.jpg", Jpeg());
-    folder.Write("01.txt", "80.5 150\n");
+    folder.Write("02-front.ppm", "P6 1 1 255\nabc"); // the sheet has a front
+    folder.Write("01.TXT", "80.5 150\n");
     folder.Write("02.txt", "-3 150\n");
     folder.Write("notes.png", "");
     testing::internal::CaptureStderr();
@@ -134,7 +135,7 @@ TEST_F(ScannerTest, FeedsPicturesOfAFolder) {
     platform::ResetScanners();
     unsetenv("SCANNER_SHEETS");
     const std::string warnings = testing::internal::GetCapturedStderr();
-    EXPECT_EQ(std::count(warnings.begin(), warnings.end(), '\n'), 2) << warnings;
+    EXPECT_EQ(std::count(warnings.begin(), warnings.end(), '\n'), 3) << warnings;
 
     const struct {
         const char* size;
