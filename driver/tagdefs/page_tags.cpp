@@ -127,12 +127,16 @@ static void SetPageLegal(LongTag& tag, int, const long& legal) {
     else tag.driver.PageSize.SetDefault();
 }
 
-// While the scanner tells how the text lies, it gets the pages unturned.
+// While the scanner tells how the text lies, it gets the pages unturned. Afterwards they lie as before.
 static void SetRecognition(LongTag& tag, int index, const long& on) {
+    Driver& driver = tag.driver;
     const long before = tag.GetLong(index);
-    if (before == 0 && on == 1) tag.driver.SetScanOrientation(tag.driver.m_lKorScanOrientationDefault);
+    if (before == 0 && on == 1) {
+        driver.KorScanOrientation.Store(0, driver.GetScanOrientation());
+        driver.SetScanOrientation(driver.m_lKorScanOrientationDefault);
+    }
     tag.Store(index, on);
-    if (before == 1 && on == 0) tag.driver.SetScanOrientation(tag.driver.KorScanOrientation);
+    if (before == 1 && on == 0) driver.SetScanOrientation(driver.KorScanOrientation.Stored(0));
 }
 
 PageTags::PageTags(Driver& driver) :

@@ -164,6 +164,14 @@ TEST_F(SettingsTest, FeedingFoldsTheButton) {
     EXPECT_EQ(d.TagScanWait.GetChoiceAscii(30), "30 sec");
 }
 
+TEST_F(SettingsTest, PagesLieAsBeforeOnceTheTextIsNoLongerRecognised) {
+    d.KorScanOrientation = 3;
+    d.RecognizeDirection = 1;
+    EXPECT_EQ(+d.DataOrientation, 1);
+    d.RecognizeDirection = 0;
+    EXPECT_EQ(+d.KorScanOrientation, 3);
+}
+
 TEST_F(SettingsTest, BlankPageLimitInThousandths) {
     EXPECT_EQ(d.BlankSkipSlice.GetValueAscii(0), "1/500");
     d.TagBlankSkip = 1;
