@@ -25,7 +25,6 @@ struct FrameworkState {
         bool built = false;        // the list holds the scanners found last
         bool useConfigured = true; // any text goes: the scanners are not looked for
     } m_DeviceList;                // the choice of the tag Config_1
-    std::atomic<bool> m_bIgnoreDisabled = false;
     SDKThresholderC m_Thresholder;
     InstanceRecord* m_lpInstance = nullptr;
     ModuleRecord m_aNextModule[4]{};

@@ -3,6 +3,7 @@
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/driver_log.h"
 #include "sdklib/tags/tag_scopes.h"
+#include <algorithm>
 
 namespace {
 enum ScanSide { FrontSide, BackSide, BothSides, BackThenFront };

@@ -1,3 +1,4 @@
+#include "sdklib/tags/tag_scopes.h"
 #include "tests/sdklib/test_driver.h"
 #include <gmock/gmock.h>
 
@@ -149,7 +150,7 @@ TEST(HostMessages, SettingsFilesKeepEveryWindow) {
 
     platform::FailNextFileCall(platform::FileCall::Write, ERROR_DISK_FULL);
     EXPECT_EQ(host.Send(0x346, reinterpret_cast<long>("Mine"), "C:\\other.ini"), Packed(-4512));
-    EXPECT_FALSE(host.driver->m_bIgnoreDisabled);
+    EXPECT_FALSE(IgnoreDisabled::Is(*host.driver));
     static constexpr auto failing = [](const char*, const char*, const char*, const char*) -> long { return -4517; };
     EXPECT_EQ(host.Send(0x348, reinterpret_cast<long>(+failing), 0L), Packed(-4517));
 }

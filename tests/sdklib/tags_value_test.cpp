@@ -95,6 +95,7 @@ TEST_F(Tags, KeepTheirValueWhileTheyAreDisabled) {
         EXPECT_EQ(tag.GetLong(0), 20);
         EXPECT_EQ(tag.GetChoice().GetCount(), 101);
         tag.SetLong(0, 30);
+        std::thread([&] { EXPECT_EQ(tag.GetLong(0), 7); }).join(); // a scan may be running
     }
     tag.enabled = true;
     EXPECT_EQ(tag.GetLong(0), 30);
@@ -105,7 +106,7 @@ TEST_F(Tags, KeepTheirValueWhileTheyAreDisabled) {
     EXPECT_EQ(tag.GetLong(0), 50);
     tag.refused = 50;
     tag.SetDefault(); // its error goes no further
-    EXPECT_FALSE(driver.m_bIgnoreDisabled);
+    EXPECT_FALSE(IgnoreDisabled::Is(driver));
 }
 
 TEST_F(Tags, TakeAValueForAllWindowsOnBothSides) {
