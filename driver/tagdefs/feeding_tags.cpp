@@ -32,8 +32,8 @@ static void SetBatchPartition(LongTag& tag, int index, const long& value) {
     Driver& d = tag.driver;
     tag.Store(index, value);
     const bool separates = tag.GetLong(index) != 0;
+    if (separates && !d.m_bBatchPartitionPatch) d.PatchcodeEnable = 0; // first: DetectJobSep looks at both
     if (separates || d.PatchcodeEnable == 0) FollowInDetectJobSep(d, index, separates);
-    if (separates && !d.m_bBatchPartitionPatch) d.PatchcodeEnable = 0;
     d.UserPreference.OnSettingChanged();
 }
 
