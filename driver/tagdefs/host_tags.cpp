@@ -114,9 +114,8 @@ void ScannerCounterC::WriteCounter(long value) {
 // ---- JPEG ----
 
 static constexpr long BEST_JPEG = 100;
-static void SetJpegQuality(LongTag& tag, int index, const long& quality) {
-    tag.Store(index, quality);
-    tag.driver.m_lJpegQuality = std::clamp(quality, 0L, BEST_JPEG);
+static void UseJpegQuality(Driver& d) {
+    d.m_lJpegQuality = std::clamp(d.JpegCompressionFactor.Stored(0), 0L, BEST_JPEG);
 }
 static void SetTwainJpegQuality(LongTag& tag, int index, const long& quality) {
     static constexpr long LOW_TO_HIGH[] = {10, 75, 90};             // TWAIN's -3, -2 and -1
@@ -245,7 +244,8 @@ HostTags::HostTags(Driver& driver) :
     JpegCompressionFactor(driver, {
         .name    = "JpegCompressionFactor", .id = 4992,
         .choice  = [](Driver& d) { return Range(0, BEST_JPEG, 1, long(d.m_lJpegQuality)); },
-        .read    = [](LongTag& tag, int) { return long(tag.driver.m_lJpegQuality); }, .write = SetJpegQuality }),
+        .read    = [](LongTag& tag, int) { return long(tag.driver.m_lJpegQuality); },
+        .after   = UseJpegQuality }),
 
     TwainJpegQuality(driver, {
         .name    = "TwainJpegQuality", .id = 2172,

@@ -16,6 +16,12 @@ TEST_F(HostSettingsTest, JobSeparationIsByPatchcodeOrByPartition) {
     EXPECT_EQ(+d.DetectJobSep, 2);
     d.PatchcodeEnable = 0;
     EXPECT_EQ(+d.DetectJobSep, 0);
+
+    d.PatchcodeEnable = 1;
+    d.DetectJobSep = 0;
+    d.TagBatchPartition = 1;
+    EXPECT_EQ(+d.TagBatchPartition, 1);
+    EXPECT_EQ(+d.DetectJobSep, 2);
 }
 
 TEST_F(HostSettingsTest, UserBrightnessFoldsSwitchAndLevelForEachSide) {
@@ -66,6 +72,10 @@ TEST_F(HostSettingsTest, JpegQualityHasOneValueUnderTwoNames) {
         EXPECT_EQ(d.m_lJpegQuality, quality);
         EXPECT_EQ(+d.JpegCompressionFactor, quality);
     }
+    d.JpegCompressionFactor.SaveValue();
+    d.JpegCompressionFactor = 20;
+    d.JpegCompressionFactor.RestoreValue();
+    EXPECT_EQ(d.m_lJpegQuality, 100);
 }
 
 TEST_F(HostSettingsTest, WindowListNamesWhatEachWindowHasForItself) {
