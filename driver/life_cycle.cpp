@@ -91,6 +91,7 @@ void SDK_DRIVERC::TakeBusyMutexes() {
         if (mutex && GetLastError() != ERROR_ALREADY_EXISTS) return;
         WriteDriverLogF("PIX_ERR_DRIVERBUSY: mutex %s", ownName.c_str());
         ReleaseBusyMutexes();
+        m_bDriverStarted = false; // no command may disturb the other program, not even one at the end
         ThrowError(-4539);
     };
     take(m_hBusyMutex, name);
@@ -249,9 +250,8 @@ std::string SDK_DRIVERC::GetModelText(long id, const std::string& whenMissing) {
 // ---- The Still Image device, which other programs borrow ----
 
 void SDK_DRIVERC::NotifyStiDevice() {
-    constexpr DWORD DriverIsHere = 3;
-    long present = 1;
-    m_Device.SendEscape(DriverIsHere, &present);
+    constexpr std::uintptr_t DriverIsHere = 1; // the value itself, not its address
+    m_Device.SendEscape(StiNotify, reinterpret_cast<void*>(DriverIsHere));
 }
 void SDK_DRIVERC::ReleaseStiDevice() { m_Device.CloseStiDevice(); }
 void SDK_DRIVERC::ReopenStiDevice() {

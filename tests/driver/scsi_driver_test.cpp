@@ -292,4 +292,16 @@ TEST(ScsiStart, OverStillImage) {
     EXPECT_THAT(platform::TheScanner().Commands(), IsEmpty());
 }
 
+TEST(ScsiStart, LeavesTheScannerOfAnotherProgramAlone) {
+    platform::Reset();
+    const HANDLE other = CreateMutexA(nullptr, FALSE, "KOR_MUTEX_TQ7730X-Orvik TQ-7730X");
+    BexaDriver driver;
+    driver.NewDriver();
+    EXPECT_EQ(ThrownCode([&] { driver.StartDriver(); }), -4539);
+    platform::TheScanner().ForgetCommands();
+    driver.EndDriver();
+    EXPECT_THAT(platform::TheScanner().Commands(), IsEmpty());
+    CloseHandle(other);
+}
+
 } // namespace
