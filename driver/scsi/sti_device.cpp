@@ -10,6 +10,10 @@ bool IsHeld(int key) { return GetAsyncKeyState(key) < 0; }
 bool StartsWith(const std::string& text, const char* prefix) {
     return lstrcmpiA(text.substr(0, lstrlenA(prefix)).c_str(), prefix) == 0;
 }
+bool IsSuccess(DWORD status) {
+    constexpr DWORD Successes[] = {StiGood, 3, 224, 228, 230};
+    return std::ranges::find(Successes, status) != std::end(Successes);
+}
 
 } // namespace
 
@@ -53,7 +57,10 @@ void StiDevice::OpenSti(const std::string& connection) {
     const auto record = std::ranges::find_if(context.GetRecords(), [&](const StiDeviceRecord& each) {
         return each.HasConnection(connection) && MatchSTI(each.displayName);
     });
-    if (record == context.GetRecords().end()) ThrowError(NoConnection);
+    if (record == context.GetRecords().end()) {
+        context.CloseDevice(); // commands for this scanner must not reach the one before
+        ThrowError(NoConnection);
+    }
     context.Choose(*record);
     try {
         context.OpenDevice();
@@ -185,8 +192,7 @@ void StiDevice::ExecuteSti(const ScsiRequest& request) {
     SDKDebugPrint(2, "SCSI command did NOT complete successfully\n");
     std::ranges::fill(m_abSense, 0);
     SendRecord(ScsiRequest::Read(Command<SenseCDB>(), Bytes(m_abSense).first(SenseData.length)));
-    StiDevice::CheckError(0, GetStatus());
-    m_dwStatus = HasSense;
+    if (IsSuccess(m_dwStatus)) m_dwStatus = HasSense; // else that failure counts
 }
 
 void StiDevice::RequestSense(SDKCmdC& sense) const {
@@ -201,6 +207,5 @@ void StiDevice::CheckError(int code, const unsigned char* request) {
     if (m_bUseAspi) return AspiDevice::CheckStatus(request);
     DWORD status;
     std::copy_n(request, sizeof status, reinterpret_cast<unsigned char*>(&status));
-    constexpr DWORD Successes[] = {StiGood, 3, 224, 228, 230};
-    if (std::ranges::find(Successes, status) == std::end(Successes)) ThrowError(GetStatusError(status));
+    if (!IsSuccess(status)) ThrowError(GetStatusError(status));
 }

@@ -148,6 +148,7 @@ TEST_F(ScsiConnection, FindsTheScannersAtTheUsbPort) {
     connection.Open("sti - ABCD");
     EXPECT_EQ(connection.GetProduct(), "TQ-3410 ");
     EXPECT_EQ(ThrownCode([&] { connection.Open("STI - 0009"); }), -4437); // no scanner
+    EXPECT_EQ(connection.GetProduct(), "-4437");
 
     platform::FreezeClock(); // somebody else has it, and waiting does not help
     Connection other("STI - 0001");
