@@ -52,6 +52,23 @@ static Values SavedBefore(Driver& d, const std::string& path) {
     });
     return values;
 }
+static void LoadSetting(Driver& d, const CRegistryKey& key, SDKTagBaseC& tag) {
+    const auto isFollower = [&] { return tag.IsWindowDependent() && d.Window == 0; };   // of all windows' values
+    if (tag.GetType() == 2) {                               // may be empty, which a settings file cannot tell
+        return tag.ForEachVersion([&] {
+            std::string text;
+            const bool isStored = key.QueryString(text, tag.GetVersionKey().c_str()) == ERROR_SUCCESS;
+            if (isStored && !isFollower()) tag.StoreText(text);
+        });
+    }
+    const auto read = [&](const char*, const char* value, const char*, char* buffer, long size, const char*) {
+        if (isFollower()) return 0L;
+        const std::string text = ReadText(key, value);
+        CopyStringTruncated(buffer, text.c_str(), size);
+        return std::min(static_cast<long>(text.size()), size - 1);
+    };
+    RestoreFromProfile(tag, read, "", nullptr);
+}
 static long WriteValues(const std::string& path, const Values& values) {
     CRegistryKey key;
     if (const long result = key.CreateUser(path)) return result;
@@ -120,13 +137,7 @@ long UserPreferenceC::LoadPreference(const std::string& name) {
     for (const TagRegistryEntry& entry : driver.m_Tags) {
         SDKTagBaseC& tag = *entry.tag;
         if (!tag.IsSaveable() || &tag == this) continue;
-        const auto read = [&](const char*, const char* value, const char*, char* buffer, long size, const char*) {
-            if (tag.IsWindowDependent() && driver.Window == 0) return 0L;   // the values of all windows follow it
-            const std::string text = ReadText(key, value);
-            CopyStringTruncated(buffer, text.c_str(), size);
-            return std::min(static_cast<long>(text.size()), size - 1);
-        };
-        RestoreFromProfile(tag, read, "", nullptr);
+        LoadSetting(driver, key, tag);
         if (&tag == &driver.PageSize) driver.PageSize.SetAscii(driver.PageSize.Stored(0));  // the scan area follows it
     }
 

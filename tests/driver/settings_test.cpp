@@ -262,6 +262,7 @@ protected:
         d.DropOutBack = 2;
         d.GammaGrayFront.SetLong(7, 70);
         d.XResolution = 600;
+        d.Dither = "Error Diffusion";
         EXPECT_EQ(d.UserPreference.SavePreference("Letters"), 0);
     }
     void Change() {
@@ -269,8 +270,12 @@ protected:
         d.DropOutBack = 1;
         d.GammaGrayFront.SetLong(7, 7);
         d.XResolution = 200;
+        d.Dither = "None";
+        d.EndorserString = "Draft";
     }
     void ExpectLoaded() {
+        EXPECT_EQ(d.Dither.GetAscii(), "Error Diffusion");
+        EXPECT_EQ(d.EndorserString.GetAscii(), "");
         EXPECT_EQ(+d.Gamma, 1);
         EXPECT_EQ(+d.DropOutBack, 2);
         d.GammaMode = 0;
