@@ -3,6 +3,7 @@
 #include "driver/sdk_driver.h"
 #include "sdklib/host_memory.h"
 #include "sdklib/tags/tag_scopes.h"
+#include "sdklib/tags/tag_text.h"
 #include <algorithm>
 
 namespace {
@@ -198,7 +199,7 @@ Then SaveValue(HostCall& call) {
     return Then::Framework;
 }
 
-constexpr int CounterStart = 1412, SecondCounterStart = 5332;
+constexpr int CounterStart = 1412, SecondCounterStart = 5332, PanelCounter = 1846, TotalCounter = 1847;
 
 // The scanner goes on from the counters that come back. With all settings the selected preference comes back too: then
 // their return is no change to it.
@@ -237,13 +238,6 @@ Then SetImprinterText(HostCall& call) {
     return Then::Finished;
 }
 
-Then SetText(HostCall& call) {
-    constexpr int PageSizeId = 1294, ImprinterTextId = 1411;
-    if (call.Id() == ImprinterTextId) return SetImprinterText(call);
-    if (call.Id() == PageSizeId && call.driver.IsTwainHost()) call.driver.m_bFrameworkImageSize = true;
-    return Then::Framework;
-}
-
 // A host that asks for several windows of a side takes several streams.
 void NoteWindowCount(LongTag& tag, long count) {
     const Choice choice = tag.GetChoice();
@@ -270,10 +264,10 @@ Then SetLong(HostCall& call) {
         driver.SetEndorserCounters(call.Id() == CounterStart ? value : driver.EndorserIncStart,
                                    call.Id() == SecondCounterStart ? value : driver.EndorserIncStart2);
         return Then::Framework;
-    case 1846:
+    case PanelCounter:
         if (driver.ScannerPanelCounter.IsEnabled()) driver.ScannerPanelCounter.WriteCounter(value);
         return Then::Framework;
-    case 1847:
+    case TotalCounter:
         if (driver.ScannerTotalCounter.IsEnabled()) driver.ScannerTotalCounter.WriteCounter(value);
         return Then::Framework;
     case 1708: NoteWindowCount(driver.WindowCountFront, value); return Then::Framework;
@@ -285,6 +279,19 @@ Then SetLong(HostCall& call) {
     case 1300: driver.ScanType.SetLongManualFeed(call.Index(), value); return Then::Finished;
     default: return Then::Framework;
     }
+}
+
+Then SetText(HostCall& call) {
+    constexpr int PageSizeId = 1294, ImprinterTextId = 1411;
+    if (call.Id() == ImprinterTextId) return SetImprinterText(call);
+    constexpr int ScannersOwn[] = {CounterStart, SecondCounterStart, PanelCounter, TotalCounter};
+    if (std::ranges::count(ScannersOwn, call.Id())) { // it gets them, also when they come as texts
+        call.message = 0x321;
+        call.parameter2 = ReadNumber(TextAt(call.parameter2));
+        return SetLong(call);
+    }
+    if (call.Id() == PageSizeId && call.driver.IsTwainHost()) call.driver.m_bFrameworkImageSize = true;
+    return Then::Framework;
 }
 
 Then UseSettingsFile(HostCall& call) {

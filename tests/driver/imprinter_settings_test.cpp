@@ -76,7 +76,7 @@ TEST(ImprinterCounters, AreReadBackFromTheScannersText) {
     EXPECT_EQ(count + counter, 10);
 }
 
-TEST_F(ImprinterTest, CountsFromTheStartThatComesBack) {
+TEST_F(ImprinterTest, CountsFromTheStartThatIsSetOrComesBack) {
     constexpr int Start = 1412, All = 0;
     d.EndorserEnable = 1;
     d.EndorserString = "<C3>";
@@ -88,6 +88,8 @@ TEST_F(ImprinterTest, CountsFromTheStartThatComesBack) {
         PixMain(m_Record, 0x345, restored, 0);
         EXPECT_EQ(d.GetImprinterFormat(), "[005]") << restored;
     }
+    PixMain(m_Record, 0x320, Start, reinterpret_cast<long>("77"));
+    EXPECT_EQ(d.GetImprinterFormat(), "[077]");
 }
 
 TEST_F(ImprinterTest, SettingsFollowThePrinterThatIsOn) {
