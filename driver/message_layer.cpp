@@ -222,19 +222,11 @@ Then RestoreValue(HostCall& call) {
 }
 
 Then SetImprinterText(HostCall& call) {
-    Driver& driver = call.driver;
+    EndorserStringC& imprinter = call.driver.EndorserString;
     const std::string text = TextAt(call.parameter2);
-    driver.EndorserString.SaveValue();
-    try {
-        driver.EndorserString = text;
-        if (driver.EndorserString.ToScannerString(driver.EndorserIncStart, driver.EndorserIncStart2).HasFailed())
-            ThrowError(-4501);
-        driver.EndorserString.FlushValue();
-    } catch (...) {
-        driver.EndorserString.RestoreValue();
-        throw;
-    }
-    driver.EndorserPrintType = !driver.EndorserString.GetAscii().empty();
+    if (imprinter.ToScannerString(text, 0, 0).HasFailed()) ThrowError(-4501);
+    imprinter = text;
+    call.driver.EndorserPrintType = !text.empty();
     return Then::Finished;
 }
 

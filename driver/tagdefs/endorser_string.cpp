@@ -92,11 +92,11 @@ private:
 };
 } // namespace
 
-ImprinterText EndorserStringC::ToScannerString(long counter1, long counter2) {
+ImprinterText EndorserStringC::ToScannerString(const std::string& text, long counter1, long counter2) {
     enum { ByLanguage, TwoBackslashes, OneByte };
     constexpr int PRIMARY_LANGUAGE = 0x3FF, JAPANESE = 0x11;
     const long backslash = driver.EndorserBackSlashChar;
     const bool isByte = backslash == OneByte ||
                         (backslash == ByLanguage && (isis::GetLanguage() & PRIMARY_LANGUAGE) == JAPANESE);
-    return Converter(counter1, counter2, isByte).Convert(GetAscii().c_str());
+    return Converter(counter1, counter2, isByte).Convert(text.c_str());
 }

@@ -303,12 +303,14 @@ TEST_F(UserPreferenceTest, BringsTheUsersBrightnessBack) {
     EXPECT_EQ(d.UserPreference.SavePreference("Copy"), 0); // spreads what the user sees
     EXPECT_EQ(+d.Brightness, 128);
 }
-TEST_F(UserPreferenceTest, ComesBackWithAllSettings) {
+TEST_F(UserPreferenceTest, StaysWhileNoSettingDiffers) {
     d.UserPreference.SetAscii("Letters");
     PixMain(m_Record, 0x343, 0, 0);
     d.PatchcodeEnable = 1;
     EXPECT_EQ(d.UserPreference.GetAscii(), "");
     PixMain(m_Record, 0x345, 0, 0);
+    EXPECT_EQ(d.UserPreference.GetAscii(), "Letters");
+    PixMain(m_Record, 0x320, 1411, reinterpret_cast<long>("<C0>")); // refused: nothing has changed
     EXPECT_EQ(d.UserPreference.GetAscii(), "Letters");
 }
 TEST_F(UserPreferenceTest, UnknownNameIsToldAndDeselected) {
