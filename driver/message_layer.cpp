@@ -35,8 +35,8 @@ template<class Step> void IgnoringErrors(Step step) {
 struct TagAlias { int hostId, id; };
 constexpr TagAlias TagAliases[] = {{0x1061, 0x085C}};
 constexpr long AliasedMessages[] = {0x310, 0x311, 0x312, 0x314, 0x315, 0x320, 0x321, 0x322, 0x323, 0x330,
-                                    0x331, 0x332, 0x333, 0x340, 0x341, 0x342, 0x343, 0x344, 0x345, 0x346,
-                                    0x347, 0x350, 0x410, 0x411, 0x415};
+                                    0x331, 0x332, 0x333, 0x340, 0x341, 0x342, 0x343, 0x344, 0x345, 0x350,
+                                    0x410, 0x411, 0x412, 0x413, 0x414, 0x415};
 
 Then TranslateId(HostCall& call) {
     if (!std::ranges::binary_search(AliasedMessages, call.message)) return Then::Framework;
@@ -53,6 +53,9 @@ Then TranslateId(HostCall& call) {
 }
 
 // ---- Before the framework ----
+// These questions were always answered by the driver's own identifier, too.
+Then TakeEitherId(HostCall&) { return Then::Framework; }
+
 Then KeepPermissionText(HostCall& call) {
     call.driver.m_szPermText = OptionalTextAt(call.parameter1).substr(0, MAX_PATH - 1);
     return Then::Framework;
@@ -159,7 +162,7 @@ Then SwapWindows(HostCall& call) {
 // The size that the page will have, with all that rotates, trims or spreads it
 Then ReadImageSize(HostCall& call, bool width) {
     Driver& driver = call.driver;
-    if (width && driver.m_bFrameworkImageSize) return Then::Framework;
+    if (driver.m_bFrameworkImageSize) return Then::Framework;
     const bool exchanged = driver.IsPageRotationOn();
     LongTag& own = width != exchanged ? driver.ImageWidth : driver.ImageLength;
     if (width && driver.TagSpreadSize != 0) return call.Finish(2 * own.GetLong(call.Index()));
@@ -293,10 +296,11 @@ Then UseSettingsFile(HostCall& call) {
 struct PreHandler { long message; Then (*handle)(HostCall&); };
 constexpr PreHandler PreHandlers[] = {
     {0x104, KeepPermissionText}, {0x110, DetachNext}, {0x130, SwapWindows}, {0x220, ExplainHardwareError},
-    {0x310, ReadLong}, {0x315, MarkTwainHost}, {0x320, SetText}, {0x321, SetLong}, {0x343, SaveValue},
-    {0x345, RestoreValue}, {0x346, UseSettingsFile}, {0x347, UseSettingsFile}, {0x348, UseSettingsFile},
-    {0x349, UseSettingsFile}, {0x511, NewStack}, {0x531, EndStack}, {0x533, EndZone}, {0x604, AskForPaper},
-    {0x606, DropPagesAhead}, {0x607, TurnGammaOff}, {0x609, ReadGammaFile}};
+    {0x310, ReadLong}, {0x311, TakeEitherId}, {0x312, TakeEitherId}, {0x314, TakeEitherId}, {0x315, MarkTwainHost},
+    {0x320, SetText}, {0x321, SetLong}, {0x340, TakeEitherId}, {0x343, SaveValue}, {0x345, RestoreValue},
+    {0x346, UseSettingsFile}, {0x347, UseSettingsFile}, {0x348, UseSettingsFile}, {0x349, UseSettingsFile},
+    {0x412, TakeEitherId}, {0x413, TakeEitherId}, {0x414, TakeEitherId}, {0x511, NewStack}, {0x531, EndStack},
+    {0x533, EndZone}, {0x604, AskForPaper}, {0x606, DropPagesAhead}, {0x607, TurnGammaOff}, {0x609, ReadGammaFile}};
 
 // A host that has chosen a page size reads the size of the image from the settings, until it does something else.
 bool KeepsFrameworkImageSize(const HostCall& call) {

@@ -13,6 +13,9 @@ namespace host {
 // Addresses of functions in the scanning program: no text can stand for them
 constexpr std::string_view Callbacks[] = {"PreviewCallback", "YieldProc", "TwainYieldProc"};
 
+// The list has the driver's own numbers. To hosts it gives one setting, ManualFeedEx, another.
+static int NumberForHosts(int id) { return id == 2140 ? 0x1061 : id; }
+
 TagList::TagList(const std::string& file) {
     std::ifstream input(file);
     if (!input) throw std::runtime_error("The list of settings is missing: " + file);
@@ -26,7 +29,7 @@ TagList::TagList(const std::string& file) {
         std::getline(cells, type, '\t');
         std::getline(cells, id, '\t');
         const int value = std::atoi(id.c_str());
-        if (value != 0 && std::ranges::count(Callbacks, name) == 0) m_Tags.push_back({name, value});
+        if (value != 0 && std::ranges::count(Callbacks, name) == 0) m_Tags.push_back({name, NumberForHosts(value)});
     }
 }
 

@@ -78,6 +78,53 @@ TEST_F(HostSettingsTest, JpegQualityHasOneValueUnderTwoNames) {
     EXPECT_EQ(d.m_lJpegQuality, 100);
 }
 
+TEST_F(HostSettingsTest, HostsKnowTheWayOfFeedingByAnotherNumber) {
+    constexpr int Own = 2140, ForHosts = 0x1061;
+    const auto send = [&](long message, long parameter1, void* parameter2) {
+        return PixMain(m_Record, message, parameter1, reinterpret_cast<long>(parameter2)) >> 16;
+    };
+    char text[32] = "";
+    unsigned short count = 0, length = 0;
+    EXPECT_EQ(send(0x410, ForHosts, &count), 0);
+    EXPECT_EQ(count, 4);
+    EXPECT_EQ(send(0x410, Own, &count), -4502);
+    for (const int id : {Own, ForHosts}) {
+        EXPECT_EQ(send(0x414, id | 1 << 16, &length), 0) << id;
+        EXPECT_EQ(length, sizeof "Manual Feeding") << id;
+        EXPECT_EQ(send(0x413, id | 1 << 16, text), 0) << id;
+        EXPECT_STREQ(text, "Manual Feeding") << id;
+        EXPECT_EQ(send(0x312, id | static_cast<long>(sizeof text) << 16, text), 0) << id;
+        EXPECT_STREQ(text, "Standard Feeding") << id;
+    }
+
+    // A section's name may lie at an address that ends in such a number.
+    std::vector<char> memory(0x20000);
+    const auto start = reinterpret_cast<unsigned long>(memory.data());
+    char* const section = memory.data() + ((ForHosts - start) & 0xFFFF);
+    lstrcpyA(section, "Mine");
+    EXPECT_EQ(send(0x346, reinterpret_cast<long>(section), const_cast<char*>("C:\\own.ini")), 0);
+    EXPECT_EQ(GetPrivateProfileIntA("Mine", "ScanType", -1, "C:\\own.ini"), 3u);
+}
+
+TEST_F(HostSettingsTest, PageSizeOfTwainHostsIsTheSizeOfTheImage) {
+    const auto read = [&](int id) {
+        long value = -1;
+        PixMain(m_Record, 0x310, id, reinterpret_cast<long>(&value));
+        return value;
+    };
+    long info;
+    PixMain(m_Record, 0x315, 1294, reinterpret_cast<long>(&info));
+    d.TagAutoSize = 1;
+    const long widest = read(256), longest = read(257);
+    PixMain(m_Record, 0x320, 1294, reinterpret_cast<long>("A5 - 148 x 210 mm"));
+    EXPECT_EQ(read(256), +d.ImageWidth);
+    EXPECT_EQ(read(257), +d.ImageLength);
+    EXPECT_LT(+d.ImageLength, longest);
+    PixMain(m_Record, 0x340, 1282, 0); // anything else
+    EXPECT_EQ(read(256), widest);
+    EXPECT_EQ(read(257), longest);
+}
+
 TEST_F(HostSettingsTest, WindowListNamesWhatEachWindowHasForItself) {
     EXPECT_EQ(d.WindowIndexedTags.Stored(),
               (std::vector<long>{1711, 282, 283, 277, 258, 259, 1280, 1282, 1281, 4880, 5149, 1851, 1823, 1410}));
