@@ -331,7 +331,7 @@ void LogResult(Driver& driver, long result) {
     if (result >= 0) return SDKDebugPrint(GeneralLog, "Returning SUCCESS\n");
     std::string text;
     const long number = FormatPixError(&driver, result, text);
-    SDKDebugPrint(GeneralLog, "Returning Error 0x%lx (%ld): \"%s\"\n", result, number, text.c_str());
+    SDKDebugPrint(MessageLog, "Returning Error 0x%lx (%ld): \"%s\"\n", result, number, text.c_str());
 }
 } // namespace
 
