@@ -191,6 +191,7 @@ public:
     void PatchCodeBatchPartitionProc(); // new job here? may throw -4464, -4522
 
     // driver/windows_and_sides.cpp
+    const WindowFormat& GetWindowFormat() const { return m_WindowFormat.of(m_bKor_Front); }
     bool IsFirstScanSide(); // also true for one side
     void InitializePage(bool bothSides, bool front); // upper and lower offset of the side
     CPageImageBuffer& GetPageImageBuffer(); // front, unless only the back is complete

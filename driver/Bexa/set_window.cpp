@@ -31,7 +31,7 @@ void SetEnhancedText(Driver& driver, WindowData& window) {
 void SetFormatOfSettings(Driver& driver, WindowData& window) {
     constexpr long Jpeg = 6, JpegOfScanner = 0x80, DitherPatternOfScanner = 1, AutomaticExposure = 3;
     const long samples = driver.SamplesPerPixel, bits = driver.BitsPerSample;
-    if (bits != 1 && driver.TagPreScan == 0 && driver.m_lPageCompression == Jpeg) {
+    if (bits != 1 && driver.TagPreScan == 0 && driver.Compression == Jpeg) {
         window.Set<"CompressionType">(JpegOfScanner);
         window.Set<"CompressionArgument">(driver.JpegCompressionFactor);
     }
@@ -169,9 +169,7 @@ void BexaDriver::SetWindow(bool back, long samples, long bits, long xResolution,
         SetFormatOfCaller(*this, window, samples, bits, biLevelMode);
 
     m_nWindowRotation = m_nSideRotation.of(!back) = rotation;
-    m_nWindowBitsPerPixel = window.Get<"BitsPerPixel">();
-    m_nWindowImageComposition = window.Get<"ImageComposition">();
-    m_nWindowCompressionType = window.Get<"CompressionType">();
+    m_WindowFormat.of(!back) = {window.Get<"BitsPerPixel">(), window.Get<"CompressionType">() != 0};
     ExecuteWriteData(Command<SetWindowCDB>(), window);
     WriteDriverLog("SetWindow");
 }

@@ -7,7 +7,6 @@
 namespace {
 constexpr int NotReady = -4400, NoPage = -4401, Software = -4433, EndOfImage = -4700;
 constexpr long FlatbedSource = 1, ReadsBothSides = 0x2; // a bit of TagReadPage
-constexpr long JpegWindow = 0x80;
 } // namespace
 
 // ---- Starting over ----
@@ -213,8 +212,7 @@ int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, long wanted) {
     data.SetSize(received);
     if (code != 0 && code != EndOfImage) return code;
 
-    const bool isJpeg = m_nWindowCompressionType == JpegWindow;
-    if (isJpeg && m_nWindowBitsPerPixel != 1 && !m_ScannerState.Is(bStartSCSIReadDataSendDoneYes))
+    if (GetWindowFormat().isJpeg && !m_ScannerState.Is(bStartSCSIReadDataSendDoneYes))
         CorrectJpegSize(data.GetData());
     if (code == EndOfImage) {
         AllReset(0, bReSamplingParameterSet | bReSamplingScan);

@@ -5,7 +5,6 @@
 namespace {
 constexpr int Software = -4433, Other = -4523;
 constexpr size_t ReadSize = 0x100000, BlockSize = 0x10000;
-constexpr long JpegWindow = 0x80;
 // What GetDuplexType tells of the two sides in one stream
 enum DuplexType { EachLine = 1, EachByte = 2, EachSideAStream = 4 };
 enum SplitMode { FrontOnly = 1, BackOnly, FrontAndBack, BackAndFront };
@@ -18,7 +17,7 @@ DataMsgPtr SDK_DRIVERC::AllocateReadBuffer() { return std::make_unique<SDKMsgDat
 DataMsgPtr SDK_DRIVERC::AllocateBlockBuffer(CPageImageBuffer& page) {
     auto data = std::make_unique<SDKMsgDataC>(BlockSize);
     const size_t left = page.GetSize() - page.GetPointer();
-    if (m_nWindowCompressionType == JpegWindow) {
+    if (GetWindowFormat().isJpeg) {
         page.bEndReached = left <= BlockSize;
         data->SetSize(std::min(left, BlockSize));
         page.Read(data->GetData().data(), data->GetSize());
@@ -27,7 +26,7 @@ DataMsgPtr SDK_DRIVERC::AllocateBlockBuffer(CPageImageBuffer& page) {
     const size_t lineBytes = page.lLineBytes;
     const size_t paddedLine = RoundUp(lineBytes, std::max(m_lByteSync, 1l));
     const size_t group = paddedLine * SamplesPerPixel; // the planes of a line stay together
-    if (m_nWindowCompressionType != 0 || group == 0 || group > BlockSize) ThrowError(Software);
+    if (group == 0 || group > BlockSize) ThrowError(Software);
     const size_t lines = std::min(BlockSize / group * group / paddedLine, left / lineBytes);
     page.bEndReached = left - lines * lineBytes < lineBytes;
     data->SetSize(lines * paddedLine);

@@ -5,7 +5,7 @@
 
 namespace {
 constexpr int EndOfZone = -4522, EndOfImage = -4700;
-constexpr long JpegWindow = 0x80, OnlyBack = 1, EachSideAStream = 4;
+constexpr long OnlyBack = 1, EachSideAStream = 4;
 } // namespace
 
 void SDK_DRIVERC::ScanReadDataFirst(MsgPtr&, long) {
@@ -51,7 +51,7 @@ void SDK_DRIVERC::ScanReadDataProc(long flags) {
 }
 
 void SDK_DRIVERC::PutImageData(DataMsgPtr data, bool isLast) {
-    WriteBinaryImage(data->GetData(), isLast, m_nWindowCompressionType == JpegWindow);
+    WriteBinaryImage(data->GetData(), isLast, GetWindowFormat().isJpeg);
     PutBuffer(m_qScan, std::move(data));
 }
 
@@ -74,7 +74,7 @@ bool SDK_DRIVERC::ReadBlock() {
     const int code = ReadRound(*data, long(m_TranStatus.dwTranByteCount));
     if (code != 0 && code != EndOfImage) ThrowError(code);
     const bool isComplete = code == EndOfImage;
-    if (isComplete && m_nWindowCompressionType == 0)
+    if (isComplete && !GetWindowFormat().isJpeg)
         data->SetSize(data->GetSize() / m_TranStatus.dwLineBytes * m_TranStatus.dwLineBytes);
     if (m_bBothSides) WritePageData(data, isComplete, false, true);
     PutImageData(std::move(data), isComplete);

@@ -4,10 +4,15 @@
 #include "driver/scan/geometry_records.h"
 #include "platform/windows.h"
 
+struct WindowFormat { // what the scanner sends
+    long bitsPerPixel = 0;
+    bool isJpeg = false;
+};
+
 struct WindowGeometry {
     static constexpr unsigned short m_wBaseResolution = 1200;
-    long m_nWindowBitsPerPixel = 0, m_nWindowImageComposition = 0;
-    long m_nWindowCompressionType = 0, m_nWindowRotation = 0;
+    Sides<WindowFormat> m_WindowFormat; // one side can be grey, and the other one black and white
+    long m_nWindowRotation = 0;
     Sides<long> m_nSideRotation{-1, -1};
     Sides<RECT> m_WindowRect; // of the side, as sent
     Sides<RECT> m_MeasuredPaperRect;

@@ -43,8 +43,7 @@ void SDK_DRIVERC::SetWindow(bool, long, long, long, long, long) {
         window.Set<"ImageComposition">(LineArt);
         window.Set<"Threshold">(Brightness);
     }
-    m_nWindowBitsPerPixel = window.Get<"BitsPerPixel">();
-    m_nWindowImageComposition = window.Get<"ImageComposition">();
+    m_WindowFormat.front = m_WindowFormat.back = {window.Get<"BitsPerPixel">()};
     ExecuteWriteData(Command<SetWindowCDB>(), window);
     WriteDriverLog("SetWindow");
 }
@@ -136,7 +135,7 @@ int SDK_DRIVERC::ReadImageData(Bytes destination) {
         error = code;
     }
     // The last transfer of a page ends with an error, too. The host's black is the scanner's white.
-    if (m_nWindowBitsPerPixel == 1) InvertBytes(destination.data(), destination.size());
+    if (GetWindowFormat().bitsPerPixel == 1) InvertBytes(destination.data(), destination.size());
     return error;
 }
 

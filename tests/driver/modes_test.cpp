@@ -237,6 +237,30 @@ TEST_F(Modes, EveryPageIsThePictureOnItsSheet) {
     for (const Case& each : cases) ExpectScan(platform::TheScanner(), 2, each);
 }
 
+TEST_F(Modes, EachSideHasAFormOfItsOwn) {
+    const struct {
+        std::string front, back;
+        Look ofFront, ofBack;
+    } cases[] = {
+        {"BitsPerSample=1", "BitsPerSample=8, XResolution=200", {.bits = 1}, {.dpi = 200}},
+        {"SamplesPerPixel=3, Compression=6", "SamplesPerPixel=1, BitsPerSample=1", {.samples = 3, .jpegQuality = 75},
+         {.bits = 1}},
+        {"BitsPerSample=8", "SamplesPerPixel=3, Compression=6", {}, {.samples = 3, .jpegQuality = 75}},
+    };
+    for (const auto& [front, back, ofFront, ofBack] : cases) {
+        SCOPED_TRACE(front + " / " + back);
+        Driver driver(PixMain);
+        driver.Start();
+        Set(driver, "ScanType=Duplex, XResolution=100, PageSize=" + A6.name);
+        Set(driver, "Window=Front, " + front + ", Window=Back, " + back + ", Window=Both");
+        const std::vector<Sheet> sheets = Fill(platform::TheScanner(), 1);
+        const std::vector<Page> pages = ScanAll(driver);
+        ASSERT_EQ(pages.size(), 2u);
+        EXPECT_EQ(Difference(pages[0], sheets[0], Side::Front, ofFront), "");
+        EXPECT_EQ(Difference(pages[1], sheets[0], Side::Back, ofBack), "");
+    }
+}
+
 TEST_F(Modes, AllModelsScanOverBothConnections) {
     for (const std::string product : {"TQ-3410", "TQ-5520", "TQ-7730X"})
         for (const bool usb : {false, true}) {

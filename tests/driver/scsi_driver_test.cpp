@@ -108,9 +108,9 @@ TEST_F(ScsiDriver, ReadsImageDataAsTheHostSeesThem) {
     driver.ObjectPosition(1);
     driver.ScanCommand(false, true);
     unsigned char grey[6], bilevel[6];
-    driver.m_nWindowBitsPerPixel = 8;
+    driver.m_WindowFormat.front.bitsPerPixel = 8;
     EXPECT_EQ(driver.ReadImageData(grey), 0);
-    driver.m_nWindowBitsPerPixel = 1;
+    driver.m_WindowFormat.front.bitsPerPixel = 1;
     scanner.SetFault({"IMAGE", platform::PaperJam});
     EXPECT_EQ(driver.ReadImageData(bilevel), -4426);
     EXPECT_EQ(bilevel[0], 0x95); // 0x6A, where nothing was read
@@ -158,7 +158,7 @@ TEST_F(ScsiDriver, CommonCommandsComeFromTheSettings) {
     EXPECT_EQ(window[33], 2);
     EXPECT_EQ(window[34], 8);
     EXPECT_EQ(window[32], 128) << "contrast 4 of 7";
-    EXPECT_EQ(driver.m_nWindowImageComposition, 2);
+    EXPECT_EQ(driver.m_WindowFormat.back.bitsPerPixel, 8);
     for (const bool batch : {true, false}) {
         driver.SDK_DRIVERC::DefineScanMode(batch);
         EXPECT_EQ(LastData()[10], batch ? 0x40 : 0);
