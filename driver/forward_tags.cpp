@@ -36,7 +36,7 @@ void SetRequests(Driver& d, ForwardTags& tags, bool forFilterThread, bool keepPi
         {FilterState::BlankSkip, blankSkip}, {AutoContrast, d.ContrastAuto != 0},
         {AutoBrightness, d.IsAutoBrightness()}, {Margin, d.Margin != 0}, {NotchErase, d.TagNotchErase != 0},
         {DustErase, d.TagGomiErase != 0}, {Front, front},
-        {Dither, !enhancesText && d.m_lPageBitsPerSample == 1 && DitherPattern(d) == DitherPatternOfScanner},
+        {Dither, !enhancesText && d.BitsPerSample == 1 && DitherPattern(d) == DitherPatternOfScanner},
         {Gamma, d.Gamma != 0}, {Median, d.MedianFilter != 0}, {TextEnhanced, enhancesText},
         {SmoothingColor, d.FilterEnhancedColorInternal != 0}, {PageRotation, d.IsPageRotationOn()},
         {Spread, d.TagSpreadSize != 0}, {ScannerShading, true}, {ScannerGamma, true}, {ScannerEdge, true},
@@ -61,7 +61,6 @@ PageTerritory FindTerritory(Driver& d, const PaperPixels& paper, long resolution
 ForwardTags Describe(Driver& d, const PageTerritory& page, bool forFilterThread, const ImageForm& form) {
     const bool enhancesText = !form.keepPixelBytes && d.FilterTextEnhanced != 0, colour = form.samples == 3;
     ForwardTags tags;
-    d.m_lPageBitsPerSample = d.BitsPerSample;
     tags.lDetectBarcodeInfo = WantedBarcodes(d);
     SetRequests(d, tags, forFilterThread, form.keepPixelBytes);
 

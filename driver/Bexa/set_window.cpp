@@ -37,11 +37,10 @@ void SetFormatOfSettings(Driver& driver, WindowData& window) {
     }
     if (samples != 1 || bits != 1) {
         SetFormat(window, samples == 1 ? Grey : Colour, 8);
-    } else if (driver.m_lPageBitsPerSample == 1 && driver.FilterTextEnhanced != 0) {
+    } else if (driver.FilterTextEnhanced != 0) {
         SetEnhancedText(driver, window);
     } else {
-        const bool dithered = driver.m_lPageBitsPerSample == 1 && DitherPattern(driver) == DitherPatternOfScanner;
-        SetFormat(window, dithered ? Halftone : LineArt, 1);
+        SetFormat(window, DitherPattern(driver) == DitherPatternOfScanner ? Halftone : LineArt, 1);
     }
     if (driver.FilterAsc == 1) window.Set<"AEmode">(AutomaticExposure);
 }

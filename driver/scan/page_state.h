@@ -24,7 +24,6 @@ struct PageState {
     PatchResult m_ReScanPatchResult;
     std::optional<ForwardTags> m_SeparatorForwardTags; // for the page behind the separator sheet
     bool m_bEndorserStringBuilt = false;
-    long m_lPageBitsPerSample = 0;
     long m_lPageCompression = 0;
     bool m_bBrightnessRestore = false;
     long m_lRestoreBrightness = 0, m_lRestoreContrast = 0;

@@ -202,7 +202,6 @@ void SDK_DRIVERC::PreScanPageStart(long flags) {
     CreateScanPanel(0);
     m_lStepArgument = flags;
     m_bBatchSepRequested = m_bTwainExecBatchSep = m_bTwainPageEndDone = false;
-    m_lPageBitsPerSample = BitsPerSample;
     WriteDriverLog("PreScanPageStart END");
 }
 

@@ -134,6 +134,8 @@ TEST_F(BexaCommands, WindowFollowsItsSettings) {
     driver.FilterAsc = 1;
     driver.BrightnessManual = 7;
     expect("exposure", Window(), {{Brightness, 128}, {Threshold, 128}, {50, 3}});
+    driver.Dither = "Error Diffusion";
+    expect("dithered by the settings", Window(), {{Composition, 1}, {Bits, 1}});
 }
 
 TEST_F(BexaCommands, ScanModesOfABatch) {
