@@ -21,21 +21,34 @@ Sides<long> WindowsOfBothSides(Driver& driver) {
     return {-window > driver.WindowCountFront ? 1 : -window, window};
 }
 
-void SetColours(Driver& driver, Command<DefineScanModeDataDropOut>& page) {
+// Colour images keep all their colours. One side can be in colour, and the other one not.
+void SetColours(Driver& driver, Command<DefineScanModeDataDropOut>& page, long samples) {
     const Sides<long> windows = WindowsOfBothSides(driver);
+    const auto isGrey = [&](long window) {
+        const Selected selected(driver.Window, window);
+        return (samples > 0 ? samples : long(driver.SamplesPerPixel)) == 1;
+    };
     const auto read = [&](LongTag& colour, bool perWindow, long window) -> long {
         const Selected selected(driver.Window, perWindow ? window : 1);
         return colour;
     };
-    if (driver.m_bBothSides || driver.m_bKor_Front) {
+    if ((driver.m_bBothSides || driver.m_bKor_Front) && isGrey(windows.front)) {
         page.Set<"FrontDropOutColor">(read(driver.DropOutFront, driver.m_bDropOutPerWindow, windows.front));
         page.Set<"FrontEmphasisColor">(
             read(driver.ColorEmphasisFront, driver.m_bColorEmphasisPerWindow, windows.front));
     }
-    if (driver.m_bBothSides || !driver.m_bKor_Front) {
+    if ((driver.m_bBothSides || !driver.m_bKor_Front) && isGrey(windows.back)) {
         page.Set<"BackDropOutColor">(read(driver.DropOutBack, driver.m_bDropOutPerWindow, windows.back));
         page.Set<"BackEmphasisColor">(read(driver.ColorEmphasisBack, driver.m_bColorEmphasisPerWindow, windows.back));
     }
+}
+
+// One level for both sides: the back's when only the back has automatic exposure
+long ExposureLevel(Driver& driver) {
+    const long level = driver.FilterAscBrightness;
+    if (!driver.m_bBothSides || driver.FilterAsc != 0) return level;
+    const Selected selected(driver.Window, WindowsOfBothSides(driver).back);
+    return driver.FilterAsc != 0 ? long(driver.FilterAscBrightness) : level;
 }
 
 Command<DefineScanModeDateData> Now() {
@@ -127,8 +140,8 @@ void BexaDriver::DefineScanMode(bool batch, long samples, long /*bits*/) {
     Command<DefineScanModeDataDropOut> dropOut;
     dropOut.Set<"Renewal">(scanning);
     dropOut.Set<"EdgeEmphasisIntensity">(EdgeEmphasisIntensity);
-    dropOut.Set<"AEIntensity">(FilterAscBrightness);
-    if ((samples > 0 ? samples : long(SamplesPerPixel)) == 1) SetColours(*this, dropOut);
+    dropOut.Set<"AEIntensity">(ExposureLevel(*this));
+    SetColours(*this, dropOut, samples);
     SendPage(*this, dropOut);
 
     if (!scanning) SendAccessories(*this);

@@ -197,6 +197,19 @@ TEST_F(BexaCommands, ColoursOfEachWindow) {
     EXPECT_EQ(colour[11] + colour[12], 0);
 }
 
+TEST_F(BexaCommands, OneSideInColourTheOtherWithExposureAndDropOut) {
+    driver.ScanType = 4;
+    driver.m_bBothSides = true;
+    driver.Window = -1;
+    driver.DropOut = 3;
+    driver.FilterAsc = 1;
+    driver.FilterAscBrightness = 9;
+    driver.Window = 1;
+    driver.SamplesPerPixel = 3;
+    const Bytes page = ScanModes()["MODE 36"];
+    EXPECT_EQ(Hex({&page[9], 4}), "09000003");
+}
+
 TEST_F(BexaCommands, ImprinterGoesOnFromItsOwnCount) {
     driver.EndorserPrintType = 1;
     driver.EndorserAddonEnable = 1;
