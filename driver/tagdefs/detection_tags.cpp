@@ -99,6 +99,10 @@ static Choice Deskews(Driver& d) {
     return List(values, defaultRoller | defaultImage);
 }
 
+// While the text's direction is recognised, pages are scanned unturned: the store keeps how they will lie afterwards.
+static long ReadScanTurn(LongTag& tag, int) {
+    return tag.driver.RecognizeDirection != 0 ? tag.Stored(0) : tag.driver.GetScanOrientation();
+}
 static void SetScanTurn(LongTag& tag, int index, const long& turn) {
     tag.driver.SetScanOrientation(turn);
     tag.Store(index, turn);
@@ -167,7 +171,7 @@ DetectionTags::DetectionTags(Driver& driver) :
         .enabled = Reads<&Driver::RecognizeDirection, 0>,
         .choice  = [](Driver& d) { return List({1, 2, 3, 4}, d.m_lKorScanOrientationDefault); },
         .disabled = &Driver::m_lKorScanOrientationDefault, .texts = quarterTurns,
-        .read    = [](LongTag& tag, int) { return tag.driver.GetScanOrientation(); }, .write = SetScanTurn,
+        .read    = ReadScanTurn, .write = SetScanTurn,
         .notify  = true }),
 
     DetectDoubleFeedThickness(driver, SavedSwitch("DetectDoubleFeedThickness", 5318,

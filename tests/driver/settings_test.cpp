@@ -313,6 +313,16 @@ TEST_F(UserPreferenceTest, StaysWhileNoSettingDiffers) {
     PixMain(m_Record, 0x320, 1411, reinterpret_cast<long>("<C0>")); // refused: nothing has changed
     EXPECT_EQ(d.UserPreference.GetAscii(), "Letters");
 }
+TEST_F(UserPreferenceTest, KeepsHowPagesLieWithoutRecognition) {
+    d.KorScanOrientation = 3;
+    d.RecognizeDirection = 1;
+    EXPECT_EQ(d.UserPreference.SavePreference("Turned"), 0);
+    d.RecognizeDirection = 0;
+    d.KorScanOrientation = 2;
+    d.UserPreference.SetAscii("Turned");
+    d.RecognizeDirection = 0;
+    EXPECT_EQ(+d.KorScanOrientation, 3);
+}
 TEST_F(UserPreferenceTest, UnknownNameIsToldAndDeselected) {
     d.UserPreference.SetAscii("Invoices");
     ASSERT_EQ(platform::Boxes().size(), 1u);
