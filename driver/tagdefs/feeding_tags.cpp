@@ -45,6 +45,7 @@ static Choice DocumentPlaces(Driver& d) {
 }
 static void UpdateScanSource(Driver& d) {
     const long type = d.ScanType;
+    d.ScanType.Store(0, d.ScanType.Read(0));                // settings files hold it, but not the side
     d.m_nScanSource = type == 2 ? 1 : type >= 3 && type <= 6 ? 2 : 0;
 }
 static void SetPlaceAutomatic(LongTag& tag, int, const long& on) {

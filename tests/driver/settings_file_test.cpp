@@ -104,6 +104,16 @@ TEST_F(SettingsFileTest, DoesNoHarmWhenItIsDamaged) {
     }
 }
 
+TEST_F(SettingsFileTest, TellsOneSideFromBoth) {
+    d.ScanType = 0;
+    d.DocumentPlace = 2; // the feeder, for one side
+    Lines saved;
+    Save(d, saved);
+    d.ScanType = 4;
+    Restore(d, saved);
+    EXPECT_EQ(+d.ScanType, 3);
+}
+
 TEST_F(SettingsFileTest, KeepsTextsReadable) {
     d.EndorserString = "say \"hi\" = 1";
     Lines saved;
