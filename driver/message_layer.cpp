@@ -208,9 +208,10 @@ constexpr int CounterStart = 1412, SecondCounterStart = 5332, PanelCounter = 184
 // their return is no change to it.
 Then RestoreValue(HostCall& call) {
     Driver& driver = call.driver;
+    using Starts = std::pair<std::vector<long>, std::vector<long>>;
     const auto starts = [&] {
-        return driver.m_bDriverStarted ? std::pair(driver.EndorserIncStart.Stored(0), driver.EndorserIncStart2.Stored(0))
-                                       : std::pair(0L, 0L);
+        return driver.m_bDriverStarted ? Starts(driver.EndorserIncStart.Stored(), driver.EndorserIncStart2.Stored())
+                                       : Starts();
     };
     const auto before = starts();
     std::optional<Busy> preferenceStays;
