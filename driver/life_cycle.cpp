@@ -145,7 +145,6 @@ void SDK_DRIVERC::ResetScanState() {
 }
 
 void SDK_DRIVERC::StartDriver() {
-    constexpr long PollInterval = 300000, DefaultJpegQuality = 75;
     WriteDriverLog("StartDriver Start");
     const long panelUpdates = m_lPanelUpdateEnabled.exchange(0); // the panel sees the settings when all are there
     try {
@@ -159,6 +158,18 @@ void SDK_DRIVERC::StartDriver() {
     SendSettingsToPanel(0, 7);
 
     TakeBusyMutexes();
+    try {
+        PrepareDriver();
+    } catch (...) { // the next try may not take this one for another program
+        ReleaseBusyMutexes();
+        m_bDriverStarted = false;
+        throw;
+    }
+    WriteDriverLog("StartDriver End");
+}
+
+void SDK_DRIVERC::PrepareDriver() {
+    constexpr long PollInterval = 300000, DefaultJpegQuality = 75;
     NotifyStiDevice();
     ChooseTransferSize();
     ResetScanState();
@@ -199,7 +210,6 @@ void SDK_DRIVERC::StartDriver() {
     TagFeedCount = 0;
     if (const auto service = ReadServiceInfo()) m_lFrontBackOffset = service->FrontBackOffset;
     m_AsciiTagList.AddIfAscii(EndorserString);
-    WriteDriverLog("StartDriver End");
 }
 
 // ---- End ----

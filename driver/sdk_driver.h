@@ -395,6 +395,7 @@ private:
     void SetPanelCounter(long counter);
     void TakeBusyMutexes(); // -4539: another program has the scanner
     void ReleaseBusyMutexes();
+    void PrepareDriver(); // once the scanner is this driver's
     void ChooseTransferSize();
     void ReadModelLimits();
     void ResetScanState();
