@@ -360,7 +360,7 @@ void AfterMessage(HostCall& call, int code) {
     case 0x604: AfterPaperQuestion(call, code); break;
     case 0x606: // no thread of the scan is left that could be at work on them
         driver.DataErase(true, true);
-        IgnoringErrors([&] { driver.InitializeScanner(); });
+        if (driver.m_bDriverStarted) IgnoringErrors([&] { driver.InitializeScanner(); });
         break;
     default: break;
     }

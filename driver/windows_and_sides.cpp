@@ -57,7 +57,8 @@ CPageImageBuffer& SDK_DRIVERC::GetPageImageBuffer() {
 // The two sensors do not lie opposite each other: one side begins some lines early, the other ends late.
 void SDK_DRIVERC::InitializePage(bool bothSides, bool front) {
     constexpr long MicrometresPerInch = 25400;
-    const long lines = std::labs(m_lFrontBackOffset) * Rational(XResolution).IntegerPart() / MicrometresPerInch;
+    const long long offset = m_lFrontBackOffset; // any number: the scanner tells it
+    const long lines = long(std::abs(offset) * Rational(XResolution).IntegerPart() / MicrometresPerInch);
     if (m_lFrontBackOffset != 0) {
         const bool linesAbove = front == (m_lFrontBackOffset < 0);
         m_lUpperOffset.of(front) = linesAbove ? lines : 0;

@@ -299,6 +299,7 @@ TEST(ScsiStart, LeavesTheScannerOfAnotherProgramAlone) {
     driver.NewDriver();
     EXPECT_EQ(ThrownCode([&] { driver.StartDriver(); }), -4539);
     platform::TheScanner().ForgetCommands();
+    driver.HandleMessage(nullptr, 0x606, 0, 0); // would eject the other's sheet
     driver.EndDriver();
     EXPECT_THAT(platform::TheScanner().Commands(), IsEmpty());
     CloseHandle(other);
