@@ -52,6 +52,7 @@ struct ModelSettings {
     bool m_bRotatedPageSizes = false;
     long m_lApplyPageRotation = 0;
     long m_nWindowCountFrontMax = 1, m_nWindowCountBackMax = 1; // 2, 2
+    bool m_bSeveralWindowsAvailable = true; // a side can be scanned in more than one
     bool m_bDataOrientationSupported = true;
     bool m_bScanOrientationSupported = true; // false
     long m_lScanOrientationDefault = 1, m_lDataOrientationDefault = 1, m_lKorScanOrientationDefault = 1; // third

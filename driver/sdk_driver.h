@@ -95,7 +95,7 @@ public:
     // driver/life_cycle.cpp
     virtual std::span<const DeviceListEntry> GetDeviceList() const; // common: empty
     bool IsLanguageAllowed(long languageId);
-    void EnableImageSteps(bool available); // settings that need barcode reading, deskew, size detection or binarisation
+    void EnableImageSteps(bool available); // without them the settings that need them are off
     ModelTable CreateModelTable(); // view for the driver's model
     long GetModelLong(long id, long whenMissing);
     std::string GetModelText(long id, const std::string& whenMissing);

@@ -53,6 +53,7 @@ TEST_F(ScanProgram, SaysWhatIsAllowed) {
         {"--set Brightness=12.7", 1, "Brightness cannot be \"12.7\" now"},
         {"--set BlankSkipSlice=1/3", 1, "Allowed: 0 to 1/5 in steps of 1/1000"},
         {"--set ScanAheadPages=few", 1, "Allowed: any number"},
+        {"--set WindowCountFront=2", 1, "Allowed: 1."},
         {"--set YieldProc=1", 1, "There is no setting \"YieldProc\""},
         {"--format gif", 2, "The format can be png, tiff or pnm, not \"gif\""},
         {"--sheets nowhere", 2, "There is no folder nowhere"},
