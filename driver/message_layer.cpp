@@ -335,6 +335,7 @@ void AfterMessage(HostCall& call, int code) {
         if (call.parameter1 != 0 || !driver.IsTwainHost() || driver.m_bInScanPages || !driver.m_hCustomFilterThread ||
             !driver.m_bWaitFilterThread)
             break;
+        if (driver.m_ScanState != ScanSession::ScanIdle) break; // it waits for the host to take its pages
         WriteDriverLog("Wait for filter thread...");
         WaitForSingleObject(driver.m_hCustomFilterThread, INFINITE);
         WriteDriverLog("Complete waiting");

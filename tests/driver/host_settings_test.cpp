@@ -125,6 +125,17 @@ TEST_F(HostSettingsTest, PageSizeOfTwainHostsIsTheSizeOfTheImage) {
     EXPECT_EQ(read(257), longest);
 }
 
+TEST_F(HostSettingsTest, DetachingTheNextModuleWaitsForNoThreadThatWaitsForTheHost) {
+    d.m_bTwainHost = d.m_bWaitFilterThread = true;
+    d.m_hCustomFilterThread = CreateEventA(nullptr, FALSE, TRUE, nullptr); // a wait takes the signal away
+    for (const auto state : {ScanSession::ScanStart, ScanSession::ScanIdle}) { // pages are left, or none
+        d.m_ScanState = state;
+        PixMain(m_Record, 0x110, 0, 0);
+        EXPECT_EQ(WaitForSingleObject(d.m_hCustomFilterThread, 0) == WAIT_OBJECT_0, state == ScanSession::ScanStart);
+        SetEvent(d.m_hCustomFilterThread);
+    }
+}
+
 TEST_F(HostSettingsTest, WindowListNamesWhatEachWindowHasForItself) {
     EXPECT_EQ(d.WindowIndexedTags.Stored(),
               (std::vector<long>{1711, 282, 283, 277, 258, 259, 1280, 1282, 1281, 4880, 5149, 1851, 1823, 1410}));
