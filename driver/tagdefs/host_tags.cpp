@@ -26,7 +26,8 @@ static void SetPatchcode(LongTag& tag, int index, const long& on) {
     tag.Store(index, on);
     const bool separates = tag.GetLong(index) != 0;
     if (separates || d.TagBatchPartition == 0) FollowInDetectJobSep(d, index, separates);
-    if (separates && !d.m_bBatchPartitionPatch) d.TagBatchPartition = 0;
+    if (separates && !d.m_bBatchPartitionPatch && d.TagBatchPartition.Stored(0) != 0)
+        d.TagBatchPartition.Write(0, 0);                            // also while standard feeding hides it
 }
 
 // ---- Brightness and contrast as the user sees them: one brightness for each side, one contrast ----

@@ -17,6 +17,12 @@ TEST_F(HostSettingsTest, JobSeparationIsByPatchcodeOrByPartition) {
     d.PatchcodeEnable = 0;
     EXPECT_EQ(+d.DetectJobSep, 0);
 
+    d.TagBatchPartition = 1;
+    d.ManualFeedEx = 0; // which hides it
+    d.PatchcodeEnable = 1;
+    d.ManualFeedEx = 3;
+    EXPECT_EQ(+d.TagBatchPartition, 0);
+
     d.PatchcodeEnable = 1;
     d.DetectJobSep = 0;
     d.TagBatchPartition = 1;
