@@ -11,9 +11,9 @@ void SDK_DRIVERC::PutBuffer(SDKQueueC& queue, MsgPtr message) {
         WriteDriverLog(GetQueueName(*this, queue) + ("PutBuffer(new " + DescribeMessage(*this, message.get())) + ")");
         DumpCarriedRecord(*message);
     }
-    if (&queue == &m_qScan && (m_bFilterThreadDied || m_bEnding)) { // nobody would read it
-        WriteDriverLog(m_bFilterThreadDied ? "Filter thread is terminated unexpectedly.  Abort scan thread."
-                                           : "Driver is terminated.  Abort scan thread.");
+    if (&queue == &m_qScan && (m_bEnding || queue.IsClosed())) { // nobody would read it
+        WriteDriverLog(m_bEnding ? "Driver is terminated.  Abort scan thread."
+                                 : "Filter thread is terminated unexpectedly.  Abort scan thread.");
         ThrowError(-4526);
     }
     queue.PutBuffer(std::move(message));

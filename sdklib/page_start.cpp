@@ -37,6 +37,7 @@ bool MayAskScanner(SDKDriverBaseC& driver, long feeder) {
 
 bool AskScanner(SDKDriverBaseC& driver) {
     driver.Join();
+    driver.m_qScan.Open(); // for what the step tells of the page
     bool isLoaded = false;
     int failure = 0;
     driver.CopyTagsForScan();

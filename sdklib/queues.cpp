@@ -105,6 +105,11 @@ void SDKQueueC::Open() {
     m_bClosed = false;
 }
 
+bool SDKQueueC::IsClosed() {
+    const std::lock_guard lock(m_Lock);
+    return m_bClosed;
+}
+
 MsgPtr SDKFlowQueueC::GetBuffer(long timeout, Yield yield, int logCategory) {
     MsgPtr message = SDKQueueC::GetBuffer(timeout, yield, logCategory);
     if (const unsigned long size = message ? DataSize(*message) : 0) {

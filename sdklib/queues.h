@@ -19,6 +19,7 @@ public:
     virtual void Clear(); // drops all messages; a writer that waits for room goes on
     void Close();         // wakes all who wait, and lets nobody wait any more
     void Open();
+    bool IsClosed();
 protected:
     void Append(MsgPtr message); // this and the next under the lock
     virtual void ResetCounts() {}

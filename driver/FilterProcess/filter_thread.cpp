@@ -180,7 +180,6 @@ public:
     explicit FilterThreadMark(Driver& driver) : m_Driver(driver) {
         SetThreadLogName("FILTER  ");
         driver.m_dwFilterThreadId = GetCurrentThreadId();
-        driver.m_bFilterThreadDied = false;
         driver.m_qExtInfo.Clear();
         WriteDriverLog("CustomFilterPages Start");
     }
@@ -204,7 +203,7 @@ void SDK_DRIVERC::CustomFilterPages() {
     } catch (...) {
         const int code = CaughtError();
         WriteDriverLogF("Error %d in filter thread", code);
-        m_bFilterThreadDied = true; // the scan thread stops at its next message
+        m_pqExtraGet->Close(); // the scan thread stops at its next message
         m_pqExtraGet->Clear();
         m_qExtra.PutBuffer(std::make_unique<SDKMsgErrorC>(code));
         m_qExtra.PutBuffer(std::make_unique<SDKMsgScanDoneC>());

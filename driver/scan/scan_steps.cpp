@@ -78,7 +78,6 @@ bool SDK_DRIVERC::ScanPageLoaded(long flags) {
     try {
         TestUnitReady();
         LoadEndorserCounters();
-        m_bFilterThreadDied = false;
         ExchangePanelValue(0);
         isLoaded = ScanPageLoadedProc(flags);
     } catch (...) {

@@ -193,6 +193,19 @@ TEST(FaultsAtStartAndEnd, LeaveAScannerThatCanBeOpened) {
     }
 }
 
+// A filter thread that cannot start ends its own scan, and no other. The next page comes without a question for paper.
+TEST(MissingImageLibrary, EndsOneScan) {
+    constexpr long NoLibrary = -4702;
+    SmallScans host(false);
+    for (int scan = 0; scan < 10; ++scan) {
+        host.PutSheets();
+        platform::RemoveLibrary("korip.dll");
+        EXPECT_EQ(host.ScanPage(), NoLibrary);
+        platform::InstallLibrary("korip.dll");
+        EXPECT_EQ(host.ScanPage(), 0);
+    }
+}
+
 // Where the driver waits for paper, it looks into the feeder before each load.
 TEST(WaitingForPaper, TakesTheLastSheetToo) {
     SmallScans host(false);
