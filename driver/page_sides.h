@@ -7,7 +7,6 @@ struct PageSides {
     bool m_bKor_Front = false; // side in work
     bool m_bBothSides = false;
     bool m_bNextPageFront = false;
-    long m_nScanSource = 0;
     FrontBackFlags m_ReSamplingSides;
     FrontBackFlags m_PageProcessingSides;
     MultiScanState m_MultiScanState;

@@ -14,7 +14,8 @@ class SDKTagBaseC;
 
 struct AxisLimits { long minimum = 0, maximum = 0, step = 0, alignment = 0; };
 
-class SDKDriverBaseC : public FrameworkState, public CachedTags, public ModelCapabilities, public ScanSession {
+class SDKDriverBaseC : public FrameworkState, public CachedTags, public ModelCapabilities, public LargestImage,
+                       public ScanSession {
 public:
     SDKDriverBaseC();
     SDKDriverBaseC(const SDKDriverBaseC&) = delete;

@@ -1,6 +1,8 @@
 // What the model can do, filled from its parameter table when the driver starts
 #pragma once
 #include "sdklib/tags/choice.h"
+#include <atomic>
+#include <mutex>
 
 // The bits of m_dwFeatures
 namespace ModelFeature {
@@ -23,9 +25,7 @@ struct ModelCapabilities {
     std::vector<SDKChoiceAsciiEntryC> m_pHalftones, m_pPaperSizes; // the counts are size()
     SDKChoiceAsciiEntryC m_PaperSizeDefault;
     long m_lMinWidthPixels = 0, m_lMinLengthPixels = 0, m_lDefaultWidthPixels = 0, m_lDefaultLengthPixels = 0;
-    long m_lMaxWidthPixels = 0, m_lMaxLengthPixels = 0;
     Rational m_MinWidth, m_MinLength;
-    Rational m_MaxWidth, m_MaxLength;
     long m_aAlign[2]{}, m_aStep[2]{}, m_lByteSync = 0, m_lRotationMode = 0, m_lNoMirror = 0;
     bool m_bAutoBrightness[3]{}, m_bAutoContrast[3]{};
     long m_lBrightnessAutoMax = 0, m_lBrightnessMax = 0, m_lBrightnessDefault = 0, m_lContrastAutoMax = 0, m_lContrastMax = 0;
@@ -36,4 +36,26 @@ struct ModelCapabilities {
     long m_aPreviewMode[3]{};
     long m_lScanAheadWindows = 0, m_lMaxPagesLimit = 0, m_lTimeoutMin = 0, m_lTimeoutMax = 0, m_lTimeoutDefault = 0, m_lFeederCapabilities = 0;
     unsigned long m_dwQueueByteLimit = 0;
+};
+
+class SharedRational { // used by several threads
+public:
+    operator Rational() const {
+        const std::lock_guard lock(m_Lock);
+        return m_Value;
+    }
+    SharedRational& operator=(const Rational& value) {
+        const std::lock_guard lock(m_Lock);
+        m_Value = value;
+        return *this;
+    }
+private:
+    mutable std::mutex m_Lock;
+    Rational m_Value;
+};
+
+// The model's largest image. It follows the host's page size, also while a scan reads it.
+struct LargestImage {
+    std::atomic<long> m_lMaxWidthPixels = 0, m_lMaxLengthPixels = 0;
+    SharedRational m_MaxWidth, m_MaxLength; // inches
 };

@@ -6,7 +6,7 @@
 #include <cstdlib>
 
 namespace {
-constexpr long FlatbedSource = 1;
+constexpr long Flatbed = 1;
 
 struct InchArea {
     Rational x, y, width, length;
@@ -118,7 +118,7 @@ PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
 long BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,
                                   long resolution, bool asFed, long resolution2) {
     if (resolution == 0) resolution = Rational(XResolution).IntegerPart();
-    const bool fixedSize = TagAutoSize == 0, flatbed = fixedSize && m_nScanSource == FlatbedSource;
+    const bool fixedSize = TagAutoSize == 0, flatbed = fixedSize && DocumentPlace == Flatbed;
     AreaPixels area{0, 0, paper.FeedWidth, paper.FeedLength};
     if (fixedSize) {
         Rational width(paper.FeedWidth, resolution), length(paper.FeedLength, resolution);

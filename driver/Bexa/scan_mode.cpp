@@ -7,7 +7,7 @@
 
 namespace {
 enum ScanSide { FrontSide, BackSide, BothSides, BackThenFront };
-constexpr long FlatbedSource = 1;
+constexpr long Flatbed = 1;
 
 ScanSide GetScanSide(Driver& driver) {
     if (!driver.m_bBothSides) return driver.m_bKor_Front ? FrontSide : BackSide;
@@ -96,7 +96,7 @@ void SendFeeding(Driver& driver, bool batch, bool scanning) {
     Command<BexaDefineScanModeData> page;
     page.Set<"Renewal">(scanning);
     page.Set<"ScanSide">(GetScanSide(driver));
-    page.Set<"Platen">(driver.m_nScanSource == FlatbedSource);
+    page.Set<"Platen">(driver.DocumentPlace == Flatbed);
     page.Set<"AUTO_SIZE">(driver.TagAutoSize != 0 && !driver.m_MultiScanState.AreaOf(driver.m_bKor_Front).bSizeNotice);
     page.Set<"BATCH">(driver.m_bBatchMode);
     page.Set<"MF">(driver.ManualFeedEx == 1);

@@ -6,7 +6,7 @@
 
 namespace {
 constexpr int NotReady = -4400, NoPage = -4401, Software = -4433, EndOfImage = -4700;
-constexpr long FlatbedSource = 1, ReadsBothSides = 0x2; // a bit of TagReadPage
+constexpr long Flatbed = 1, ReadsBothSides = 0x2; // a bit of TagReadPage
 } // namespace
 
 // ---- Starting over ----
@@ -129,7 +129,7 @@ void SDK_DRIVERC::FeedPage(bool waitOnPanel, bool firstLoad) {
     try {
         const bool hasNoSheet = !m_bPageFed && !m_ScannerState.Is(bScan); // the last one leaves the feeder empty
         if (hasNoSheet && IsAutoFeedMode() && !GetReadPaperCheck()) ThrowError(NoPage);
-        if (m_nScanSource != FlatbedSource) {
+        if (DocumentPlace != Flatbed) {
             if (firstLoad) SendInitialSettings();
             ObjectPosition(firstLoad ? LoadAndPosition : Load);
             const bool hasPaper = !m_Device.IsNoDevice() || ManualFeedEx == 0 || GetAsyncKeyState(VK_CONTROL) < 0;

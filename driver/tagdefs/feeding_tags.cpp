@@ -43,11 +43,8 @@ static Choice DocumentPlaces(Driver& d) {
     if (Has(d, ModelFeature::Flatbed)) return List({0, 1});
     return Has(d, ModelFeature::Feeder) ? List({0, 2}) : Single(0);
 }
-static void UpdateScanSource(Driver& d) {
-    const long type = d.ScanType;
-    d.ScanType.Store(0, d.ScanType.Read(0));                // settings files hold it, but not the side
-    d.m_nScanSource = type == 2 ? 1 : type >= 3 && type <= 6 ? 2 : 0;
-}
+// Settings files hold it, but not the side.
+static void StoreScanType(Driver& d) { d.ScanType.Store(0, d.ScanType.Read(0)); }
 static void SetPlaceAutomatic(LongTag& tag, int, const long& on) {
     LongTag& place = tag.driver.DocumentPlace;
     if (on == 1) place = 0;
@@ -230,7 +227,7 @@ FeedingTags::FeedingTags(Driver& driver) :
         .name    = "DocumentPlace", .saved = true,
         .panel   = Panel::OffIn248,
         .choice  = DocumentPlaces, .texts = {{0, "Auto"}, {1, "Flatbed"}, {2, "Feeder"}},
-        .notify  = true, .panelItems = sidesAtPanel, .after = UpdateScanSource }),
+        .notify  = true, .panelItems = sidesAtPanel, .after = StoreScanType }),
 
     TwainScanTypeAuto(driver, {
         .name    = "TwainScanTypeAuto", .id = 2175,
@@ -251,7 +248,7 @@ FeedingTags::FeedingTags(Driver& driver) :
         .name    = "ScanningSide",
         .enabled = HasSides, .panel = Panel::OffIn248,
         .choice  = ScanningSides, .texts = {{0, "Simplex"}, {1, "Duplex"}},
-        .notify  = true, .panelItems = sidesAtPanel, .changed = UpdateScanSource }),
+        .notify  = true, .panelItems = sidesAtPanel, .changed = StoreScanType }),
 
     ScanAheadEx(driver, {
         .name    = "ScanAheadEx",

@@ -199,6 +199,7 @@ TEST(MissingImageLibrary, EndsOneScan) {
     SmallScans host(false);
     for (int scan = 0; scan < 10; ++scan) {
         host.PutSheets();
+        host.Send(0x606); // no thread uses the library any more
         platform::RemoveLibrary("korip.dll");
         EXPECT_EQ(host.ScanPage(), NoLibrary);
         platform::InstallLibrary("korip.dll");

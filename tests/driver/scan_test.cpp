@@ -74,6 +74,30 @@ TEST(Scan, SettingsChangedAfterTheQuestionForPaperAreForTheLoadedSheet) {
     EXPECT_EQ(host.SheetsOut(), "1 2");
 }
 
+// The host may read and change settings while sheets are scanned ahead.
+TEST(ScanThreads, KeepTheSettingsThatTheScanBeganWith) {
+    ScanningHost host;
+    host.SetResolution(100);
+    host.Set(ScanAheadTag, 1);
+    const long width = host.Get(256), length = host.Get(257);
+    AddSheets(host, 8); // more than are scanned without the host
+    for (int page = 0; page < 8; ++page) {
+        EXPECT_EQ(host.AskForPaper(), 2);
+        EXPECT_EQ(host.ScanPage(), 0);
+        EXPECT_EQ(host.page.tags[282], 100);
+        EXPECT_EQ(host.page.data.size(), host.page.LineBytes() * length);
+        host.SetText(1294, page % 2 ? "A4 - 210 x 297 mm" : "A5 - 148 x 210 mm");
+        host.SetResolution(page % 2 ? 200 : 150);
+        EXPECT_NE(host.Get(256), width);
+    }
+    EXPECT_EQ(host.AskForPaper(), 1);
+    platform::Advance(3000); // an empty feeder is remembered
+    AddSheets(host, 1);
+    EXPECT_EQ(host.AskForPaper(), 2);
+    EXPECT_EQ(host.ScanPage(), 0);
+    EXPECT_EQ(host.page.tags[282], 200);
+}
+
 TEST(Scan, OtherWaysOfFeedingAndOtherHosts) {
     constexpr int ManualFeed = 2140;
     constexpr long ByHand = 1, Automatic = 3, OneSide = 3, BothSides = 4;
