@@ -337,7 +337,8 @@ void AfterMessage(HostCall& call, int code) {
             break;
         if (driver.m_ScanState != ScanSession::ScanIdle) break; // it waits for the host to take its pages
         WriteDriverLog("Wait for filter thread...");
-        WaitForSingleObject(driver.m_hCustomFilterThread, INFINITE);
+        // A thread that waits for this host to read on will not end now.
+        while (WaitForSingleObject(driver.m_hCustomFilterThread, 100) == WAIT_TIMEOUT && !driver.m_qExtra.IsFull()) {}
         WriteDriverLog("Complete waiting");
         break;
     case 0x310:

@@ -136,6 +136,11 @@ void SDKFlowQueueC::SetMaxBytes(unsigned long limit) {
     m_dwMaxBytes = limit;
 }
 
+bool SDKFlowQueueC::IsFull() {
+    const std::lock_guard lock(m_Lock);
+    return m_dwBytes > m_dwMaxBytes;
+}
+
 void SDKScanAheadQueueC::PutBuffer(MsgPtr message) {
     const bool windowDone = message->GetMsgType() == SDK_MSG_WINDOW_DONE;
     if (message->GetMsgType() == SDK_MSG_WINDOW_START) {

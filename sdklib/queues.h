@@ -43,6 +43,7 @@ public:
     MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr, int logCategory = 64) override;
     void PutBuffer(MsgPtr message) override;
     void SetMaxBytes(unsigned long limit); // 0 at first: one data message at a time
+    bool IsFull();                         // the writer waits
 protected:
     void ResetCounts() override { m_dwBytes = 0; }
 private:
