@@ -130,6 +130,7 @@ void TagSetLength(SDKDriverBaseC& driver, int id, long length) {
     SDKTagBaseC* const tag = driver.FindTagNE(id);
     if (!tag) return SDKDebugPrint(MessageLog, "TagSetLength (Can't find tag wTagID=0x%x)\n", id);
     SDKDebugPrint(MessageLog, "TagSetLength (%s wTagID=0x%x leng=%ld)\n", tag->GetName(), id, length);
+    if (length == 0 && tag->GetType() != Ascii && !tag->IsList()) ThrowError(-4501);
     tag->SetLength(static_cast<int>(length));
 }
 long TagGetTwainInfo(SDKDriverBaseC& driver, int id) {

@@ -21,9 +21,6 @@ void SaveToProfile(SDKTagBaseC& tag, const WriteProfileProc& write, const char* 
     });
 }
 
-// A list may be empty, a single value may not.
-static bool IsList(SDKTagBaseC& tag) { return tag.GetLength() != 1 || tag.GetChoice().defaultLength != 1; }
-
 void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const char* section, const char* file) {
     std::string buffer(64, '\0');
     const auto get = [&](const std::string& key) {
@@ -41,7 +38,7 @@ void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const cha
         const std::string lengthText = get(key + ".Length"), value = get(key);
         if (tag.GetType() != 2 && std::isdigit(static_cast<unsigned char>(lengthText[0]))) {
             const long length = ReadNumber(lengthText);
-            const bool isUsable = length == 0 ? value.empty() && IsList(tag) : !value.empty();
+            const bool isUsable = length == 0 ? value.empty() && tag.IsList() : !value.empty();
             if (isUsable && length <= SDKTagBaseC::MaxLength) tag.SetLength(static_cast<int>(length));
         }
         if (!value.empty()) tag.StoreText(value);

@@ -142,6 +142,14 @@ TEST_F(HostSettingsTest, DetachingTheNextModuleWaitsForNoThreadThatWaitsForTheHo
     }
 }
 
+TEST_F(HostSettingsTest, OnlyListsMayBeEmpty) {
+    const auto empty = [&](int id) { return PixMain(m_Record, 0x323, id, 0) >> 16; };
+    EXPECT_EQ(empty(d.Units.GetTagId()), -4501);
+    EXPECT_EQ(+d.Units, 1);
+    EXPECT_EQ(empty(d.BarType.GetTagId()), 0);
+    EXPECT_EQ(d.BarType.GetLength(), 0);
+}
+
 TEST_F(HostSettingsTest, WindowListNamesWhatEachWindowHasForItself) {
     EXPECT_EQ(d.WindowIndexedTags.Stored(),
               (std::vector<long>{1711, 282, 283, 277, 258, 259, 1280, 1282, 1281, 4880, 5149, 1851, 1823, 1410}));
