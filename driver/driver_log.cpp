@@ -16,7 +16,8 @@ constexpr DWORD LargestLog = 0x7FFFF;
 
 std::atomic<DriverLogMode> g_Mode = DriverLogMode::Off;
 std::atomic<bool> g_bImageDumps = false;
-thread_local std::string t_ThreadName;
+constexpr char Unnamed[] = "unknown ";
+thread_local const char* t_ThreadName = Unnamed;
 
 std::string FormatText(const char* format, va_list values) {
     char text[1024];
@@ -67,7 +68,7 @@ std::string GetLineStart() {
     static const LogClock clock;
     char thread[12];
     std::snprintf(thread, sizeof thread, ":%08lx", GetCurrentThreadId());
-    return clock.Now() + "  [" + (t_ThreadName.empty() ? "unknown " : t_ThreadName) + thread + "]  ";
+    return clock.Now() + "  [" + t_ThreadName + thread + "]  ";
 }
 
 HANDLE OpenForAppending(const std::string& path) {
@@ -213,5 +214,5 @@ void WriteBinaryImage(ConstBytes image, bool last, bool jpeg) {
     path.clear();
 }
 
-void SetThreadLogName(const std::string& name) { t_ThreadName = name; }
-void ClearThreadLogName() { t_ThreadName.clear(); }
+void SetThreadLogName(const char* name) { t_ThreadName = name; }
+void ClearThreadLogName() { t_ThreadName = Unnamed; }

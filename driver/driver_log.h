@@ -12,5 +12,5 @@ void WriteDriverLog(const std::string& text);
 void WriteDriverLogF(const char* format, ...) __attribute__((format(printf, 1, 2))); // formats nothing while it is off
 void WriteUserLogF(const char* logName, const char* format, ...) __attribute__((format(printf, 2, 3))); // always
 void WriteBinaryImage(ConstBytes image, bool last, bool jpeg); // only with WriteImage
-void SetThreadLogName(const std::string& name);
+void SetThreadLogName(const char* name); // a literal
 void ClearThreadLogName();

@@ -7,10 +7,17 @@ static const platform::ModuleExport Exports[] = {
     {"PixMain", 1, reinterpret_cast<FARPROC>(PixMain)},
 };
 
-[[maybe_unused]] static const bool Registered = [] {
-    platform::RegisterExports(Exports);
-    platform::RegisterStrings(ModuleStrings());
-    return true;
-}();
+// While the module is loaded, the system knows them.
+static const struct Module {
+    Module() {
+        platform::RegisterExports(Exports);
+        platform::RegisterStrings(ModuleStrings());
+    }
+    ~Module() {
+        platform::RegisterExports({});
+        platform::RegisterStrings({});
+        _set_new_handler(nullptr);
+    }
+} Loaded;
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() { return std::make_unique<BexaDriver>(); }

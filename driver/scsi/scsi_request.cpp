@@ -40,7 +40,7 @@ int GetStatusError(unsigned long status) {
 }
 
 CCritSec& GetCommandLock() {
-    static CCritSec& lock = *new CCritSec; // late threads may still need it
+    static CCritSec lock; // has no destructor: late threads may still need it
     return lock;
 }
 
