@@ -263,7 +263,8 @@ TEST_P(Interruptions, LeaveADriverThatScans) {
             host = start();
         }
         ScanResult next = host->Scan();
-        if (next == ScanResult{}) next = host->Scan(); // the scan ahead had found the feeder empty: one answer is old
+        // The scan ahead may have left its last sides, and the answer that the feeder is empty.
+        if (next != Complete && next.error == 0 && Complete.pages.ends_with(next.pages)) next = host->Scan();
         // A sheet that was loaded already comes before the others.
         EXPECT_TRUE(next.pages.ends_with(Complete.pages) && next.error == 0) << testing::PrintToString(next);
     });
