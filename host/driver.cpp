@@ -25,13 +25,14 @@ std::optional<double> ReadNumber(const std::string& text) {
     return double(numerator) / double(denominator);
 }
 
-// "300" will do for "300 dpi", "A4" for "A4 - 210 x 297 mm"; a text that is the same to its end comes first.
+// "300" will do for "300 dpi", "0.20" for 0.20", "A4" for "A4 - 210 x 297 mm"; a text that is the same to its end comes first.
 const std::string* FindText(const std::vector<std::string>& texts, const std::string& value) {
     const std::string* found = nullptr;
     for (const std::string& text : texts) {
         if (strncasecmp(text.c_str(), value.c_str(), value.size()) != 0) continue;
         if (text.size() == value.size()) return &text;
-        if (!found && !value.empty() && text[value.size()] == ' ') found = &text;
+        const char next = text[value.size()];
+        if (!found && !value.empty() && (next == ' ' || next == '"')) found = &text;
     }
     return found;
 }
