@@ -18,7 +18,7 @@ struct FrameworkState {
     long m_nIsisTags = 0;
     long m_nModelStringId = -1;
     bool m_bDeviceInitialized = false;
-    std::string m_szConnection;    // to the scanner that the driver was started for
+    std::string m_szConnection;    // to the scanner that the started driver uses
     std::atomic<bool> m_bDriverStarted = false;
     bool m_bInitializingTags = false;
     struct {

@@ -132,8 +132,10 @@ void Configure(const Call& call) {
     call.driver.ScanAheadClearInternal(); // the dialog asks all scanners, with the connection that a scan uses
     call.driver.ConfigureDialog(call.Window());
     if (!call.driver.m_bDriverStarted) return;
+    const std::string connection = ReadSetscanText(call.driver, "Connection");
     call.driver.GetDevice().Close();
-    call.driver.GetDevice().Open(ReadSetscanText(call.driver, "Connection"));
+    call.driver.GetDevice().Open(connection);
+    call.driver.m_szConnection = connection;
 }
 
 void ErrorText(const Call& call) {

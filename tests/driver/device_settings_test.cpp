@@ -82,6 +82,19 @@ TEST_F(DeviceSettingsTest, ListsTheScannersThatAnswer) {
     EXPECT_THAT(Entries(d.Config_1), ElementsAre("No Devices Found"));
 }
 
+TEST_F(DeviceSettingsTest, ALookForScannersKeepsTheOneThatWasChosenSince) {
+    platform::AddScanner({.target = 5}, "TQ-3410");
+    d.ScannerID = "";
+    platform::UseDialog([&](HWND dialog) {
+        d.Config_1 = "Orvik TQ-3410 on SCSI 5";
+        SendMessageA(dialog, WM_COMMAND, IDOK, 0);
+    });
+    EXPECT_EQ(PixMain(m_Record, 0x122, 0, 0), 0);
+    d.Rescan = 1;
+    EXPECT_EQ(d.Config_1.GetChoice().GetCount(), 2);
+    EXPECT_EQ(dynamic_cast<DriverDevice&>(d.GetDevice()).GetTargetId(), 5);
+}
+
 TEST_F(DeviceSettingsTest, KeepsTheChosenScanner) {
     const struct { const char *text, *model, *connection; } cases[] = {
         {"Orvik TQ-3410 on SCSI 5", "Orvik TQ-3410", "SCSI 5"},
