@@ -30,7 +30,7 @@ static std::string TextOf(SDKTagBaseC& tag) {
 static Values SettingsNow(Driver& d) {
     Values values;
     ForEachSaved(d, [&](SDKTagBaseC& tag, const std::string& key) {
-        if (tag.GetType() != 2 && tag.GetLength() > 1) values.emplace_back(key + LENGTH, ToText(tag.GetLength()));
+        if (tag.GetType() != 2 && tag.GetLength() != 1) values.emplace_back(key + LENGTH, ToText(tag.GetLength()));
         values.emplace_back(key, TextOf(tag));
     });
     return values;

@@ -323,6 +323,15 @@ TEST_F(UserPreferenceTest, KeepsHowPagesLieWithoutRecognition) {
     d.RecognizeDirection = 0;
     EXPECT_EQ(+d.KorScanOrientation, 3);
 }
+TEST_F(UserPreferenceTest, BringsAnEmptyListBack) {
+    d.m_bBarcodeReaderAvailable = true;
+    d.BarcodeEnable = 1;
+    d.BarType.SetLength(0);
+    EXPECT_EQ(d.UserPreference.SavePreference("No barcodes"), 0);
+    d.BarType.SetDefault();
+    d.UserPreference.SetAscii("No barcodes");
+    EXPECT_EQ(d.BarType.GetLength(), 0);
+}
 TEST_F(UserPreferenceTest, UnknownNameIsToldAndDeselected) {
     d.UserPreference.SetAscii("Invoices");
     ASSERT_EQ(platform::Boxes().size(), 1u);
