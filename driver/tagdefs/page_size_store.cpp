@@ -27,6 +27,22 @@ static bool ReadFlag(const CRegistryKey& key, const char* name) {
     return flag != 0;
 }
 
+static StoredPageSize ReadSize(const CRegistryKey& key, const std::string& name) {
+    return {.name = name, .width = key.GetDword("Width", 0), .length = key.GetDword("Length", 0),
+            .units = static_cast<long>(key.GetDword("Units", 0)), .custom = ReadFlag(key, "Custom"),
+            .rotated = ReadFlag(key, "Rotation"), .partner = key.GetString("VsPageSize"),
+            .index = static_cast<long>(key.GetDword("Index", -1))};
+}
+static long WriteSize(CRegistryKey& key, const StoredPageSize& size) {
+    for (const long result : {
+             key.SetDword(size.width, "Width"), key.SetDword(size.length, "Length"), key.SetDword(size.units, "Units"),
+             key.SetBinary(&size.custom, "Custom", 1), key.SetDword(size.index, "Index"),
+             key.SetBinary(&size.rotated, "Rotation", 1),
+             size.partner.empty() ? 0 : key.SetString(size.partner, "VsPageSize")})
+        if (result != 0) return result;
+    return ERROR_SUCCESS;
+}
+
 std::vector<StoredPageSize> PageSizeStore::Read() const {
     std::vector<StoredPageSize> sizes;
     CRegistryKey store;
@@ -34,11 +50,7 @@ std::vector<StoredPageSize> PageSizeStore::Read() const {
     for (const std::string& name : ReadNames(store)) {
         CRegistryKey key;
         if (key.Open(store.Get(), name) != ERROR_SUCCESS) continue;
-        const StoredPageSize size{
-            .name = name, .width = key.GetDword("Width", 0), .length = key.GetDword("Length", 0),
-            .units = static_cast<long>(key.GetDword("Units", 0)), .custom = ReadFlag(key, "Custom"),
-            .rotated = ReadFlag(key, "Rotation"), .partner = key.GetString("VsPageSize"),
-            .index = static_cast<long>(key.GetDword("Index", -1))};
+        const StoredPageSize size = ReadSize(key, name);
         if (size.width != 0 && size.length != 0) sizes.push_back(size);
     }
     const auto place = [](const StoredPageSize& size) { return std::pair(size.custom, size.index); };
@@ -53,13 +65,17 @@ long PageSizeStore::Save(StoredPageSize size) {
     if (size.index == -1) size.index = static_cast<long>(ReadNames(store).size());
     if (const long result = key.Create(store.Get(), size.name)) return result;
 
-    for (const long result : {
-             key.SetDword(size.width, "Width"), key.SetDword(size.length, "Length"), key.SetDword(size.units, "Units"),
-             key.SetBinary(&size.custom, "Custom", 1), key.SetDword(size.index, "Index"),
-             key.SetBinary(&size.rotated, "Rotation", 1),
-             size.partner.empty() ? 0 : key.SetString(size.partner, "VsPageSize")})
-        if (result != 0) return result;
-    return ERROR_SUCCESS;
+    const StoredPageSize before = ReadSize(key, size.name);
+    const long result = WriteSize(key, size);
+    if (result == ERROR_SUCCESS) return result;
+    if (before.width == 0) {                                // there was none
+        key.Close();
+        store.DeleteSubKey(size.name);
+        return result;
+    }
+    WriteSize(key, before);
+    if (before.partner.empty()) key.DeleteValue("VsPageSize");
+    return result;
 }
 
 long PageSizeStore::Delete(const std::string& name) {

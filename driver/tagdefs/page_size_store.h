@@ -23,7 +23,7 @@ public:
     explicit PageSizeStore(const std::string& scannerKeyName);
 
     std::vector<StoredPageSize> Read() const;           // the sizes of the model before those of the user
-    long Save(StoredPageSize size);                     // without a partner: the one it has stays
+    long Save(StoredPageSize size);                     // without a partner: the one it has stays. A failure changes nothing
     long Delete(const std::string& name);               // the following sizes move up
     long DeleteAll();
     long SetPartner(const std::string& name, const std::string& partner); // empty: none

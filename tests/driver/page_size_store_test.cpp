@@ -61,8 +61,19 @@ TEST_F(PageSizeStoreTest, TellsTheRegistrysErrors) {
     EXPECT_EQ(store.Delete("A4"), ERROR_FILE_NOT_FOUND);
     EXPECT_EQ(store.DeleteAll(), ERROR_FILE_NOT_FOUND);
     EXPECT_EQ(store.SetPartner("A4", "A4 (Rotated)"), ERROR_FILE_NOT_FOUND);
-    platform::FailNextRegistryCall(platform::RegistryCall::Write, ERROR_ACCESS_DENIED);
-    EXPECT_EQ(store.Save({.name = "A4", .width = 1, .length = 1}), ERROR_ACCESS_DENIED);
+}
+
+TEST_F(PageSizeStoreTest, ASizeThatCannotBeSavedChangesNothing) {
+    const StoredPageSize old{.name = "Mine", .width = 1, .length = 2, .custom = true, .index = 0};
+    const auto fail = [&] {
+        platform::FailNextRegistryCall(platform::RegistryCall::Write, ERROR_DISK_FULL);
+        EXPECT_EQ(store.Save({.name = "Mine", .width = 3, .length = 4, .partner = "Yours"}), ERROR_DISK_FULL);
+    };
+    fail();
+    EXPECT_NE(Key("Mine").GetDword("Length", 0), 4u);
+    store.Save(old);
+    fail();
+    EXPECT_THAT(store.Read(), ElementsAre(old));
 }
 
 } // namespace
