@@ -182,6 +182,7 @@ public:
     virtual long GetByteSync(const ImageForm& form = {}); // bytes a line of one plane
     virtual long GetSyncFromWidth(long width, bool keepPixelBytes, long samples = 0, long bits = 0) = 0; // the same
     void DataErase(bool front, bool back);
+    bool EraseLostPages(); // another thread has met a jam since the last step
     bool IsDataEraseNeeded(); // page settings differ from last time
     void DataEraseIfChanged();
     long WaitForPaper(long interval); // PanelStatus bits
@@ -402,6 +403,7 @@ private:
     void PutCarried(MsgPtr message); // into m_qScan, for the host: the filter thread hands it on behind the page
     void RunStep(void (SDK_DRIVERC::*step)(long), long flags);
     void AbandonLoadedPage();
+    void StartBatch(long flags);
     void FinishBatch(long flags);
     void ForgetFailedPage();
     void ClearKeysPressed();

@@ -20,9 +20,19 @@ CCommandStatistics TakeStatistics() {
 
 // ---- Start ----
 
-void SDK_DRIVERC::ScanBatchStart(long) {
+void SDK_DRIVERC::ScanBatchStart(long flags) {
     WriteDriverLog("ScanBatchStart Start");
     m_lLastScanError = 0;
+    try {
+        RunStep(&SDK_DRIVERC::StartBatch, flags);
+    } catch (int code) {
+        if (code == Cancelled) m_bScanCancel = false;
+        throw;
+    }
+    WriteDriverLog("ScanBatchStart END");
+}
+
+void SDK_DRIVERC::StartBatch(long) {
     m_lPageCompression = Compression;
     DataEraseIfChanged();
     m_bScanTypeLocked = false;
@@ -42,14 +52,7 @@ void SDK_DRIVERC::ScanBatchStart(long) {
     BuildBatchScanSize();
     LogWindowGeometry("ScanBatch Start");
     if (m_pKorPanel && ManualFeedEx != 0 && PanelMode != 0) ShowScanPanel(SW_SHOWNA, false);
-    try {
-        PageScan(1);
-    } catch (int code) {
-        m_lLastScanError = code;
-        if (code == Cancelled) m_bScanCancel = false;
-        throw;
-    }
-    WriteDriverLog("ScanBatchStart END");
+    PageScan(1);
 }
 
 void SDK_DRIVERC::BuildBatchScanSize() {
@@ -99,6 +102,7 @@ void SDK_DRIVERC::FinishBatch(long flags) {
     m_bUniformScanSetting = false;
     ResetPageState();
     m_bPageFed = false;
+    EraseLostPages();
     if (m_bScanCancel || (m_lLastScanError != 0 && m_lLastScanError != NoPage)) ForgetFailedPage();
 
     const bool keepsPage = m_bReSamplingNotErase;

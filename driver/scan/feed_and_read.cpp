@@ -60,6 +60,12 @@ void SDK_DRIVERC::DataErase(bool front, bool back) {
     }
 }
 
+bool SDK_DRIVERC::EraseLostPages() {
+    const bool isDue = m_bPagesLost.exchange(false);
+    if (isDue) DataErase(true, true);
+    return isDue;
+}
+
 bool SDK_DRIVERC::IsDataEraseNeeded() {
     constexpr long AutomaticSide = 32;
     const ImageParameterRecord now{
@@ -118,7 +124,7 @@ long SDK_DRIVERC::WaitForPaper(long interval) {
 // The jam may have shown in a command whose errors count for nothing. Without this, the next sheet would be scanned in
 // place of the lost one.
 void SDK_DRIVERC::CheckSheetLost() {
-    const int code = std::exchange(m_nSheetLostBy, 0);
+    const int code = m_nSheetLostBy.exchange(0);
     if (m_bPageFed && code != 0) ThrowError(code);
 }
 

@@ -9,7 +9,6 @@
 struct PageState {
     ScannerState m_ScannerState; // written through AllReset
     bool m_bPageFed = false;
-    int m_nSheetLostBy = 0; // the error that took the fed sheet out of the scanner
     long m_NewFile = 0; // 0 none, 1 asked, 2 next page
     CScannerSeparation m_ScannerSeparation;
     bool m_bBatchSepRequested = false;

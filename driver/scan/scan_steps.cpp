@@ -138,8 +138,8 @@ void SDK_DRIVERC::AbandonLoadedPage() {
 // The steps that clean up behind a page ask for its error.
 void SDK_DRIVERC::RunStep(void (SDK_DRIVERC::*step)(long), long flags) {
     constexpr int BatchSeparation = -4464, EndOfZone = -4522; // no errors
-    if (m_bPagesLost.exchange(false)) DataErase(true, true);
     try {
+        if (EraseLostPages()) CheckSheetLost();
         (this->*step)(flags);
     } catch (...) {
         const int code = CaughtError();

@@ -12,7 +12,8 @@ struct ConnectionState {
     std::atomic<long> m_lHardwareError = 0;
     unsigned char m_abServiceData[128]{};
     bool m_bServiceDataRead = false;
-    std::atomic<bool> m_bPagesLost = false; // another thread has met a jam: the scan thread erases at its next step
+    std::atomic<int> m_nSheetLostBy = 0; // the error that took the fed sheet out of the scanner
+    std::atomic<bool> m_bPagesLost = false; // another thread has met it: the scan thread erases at its next step
     HANDLE m_hBusyMutex = nullptr, m_hBusyDeviceMutex = nullptr;
     std::unique_ptr<CRegistryKey> m_lpregGeneral;
     long m_lSimulatedPageBytes = 0;

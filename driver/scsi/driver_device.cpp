@@ -95,11 +95,9 @@ void DriverDevice::HandleSense() {
         if (OwnsScan()) driver.m_dwShortTransferResidue = sense.Get<"dwInformationBytes">();
         ThrowError(EndOfImage);
     }
+    if (meaning.losesPages) driver.m_nSheetLostBy = meaning.code;
     if (OwnsScan()) {
-        if (meaning.losesPages) {
-            driver.DataErase(true, true);
-            driver.m_nSheetLostBy = meaning.code;
-        }
+        if (meaning.losesPages) driver.DataErase(true, true);
         driver.m_bEndorserStringBuilt = false;
         driver.m_ReSamplingSides.Clear();
     } else if (meaning.losesPages) {

@@ -87,6 +87,17 @@ TEST_F(ScanParts, SeparatorSheets) {
     }
 }
 
+// The page behind a separator waits in the scanner, until the next batch begins with a jam.
+TEST_F(ScanParts, JamAtTheStartOfABatchTakesTheKeptPage) {
+    driver.m_bReSamplingNotErase = true;
+    scanner.SetFault({"PANEL", platform::PaperJam});
+    EXPECT_EQ(ThrownCode([&] { driver.ScanBatchStart(0); }), -4426);
+    scanner.ForgetCommands();
+    driver.ScanBatchFinish(0);
+    EXPECT_FALSE(driver.m_bReSamplingNotErase);
+    EXPECT_THAT(scanner.CommandNames(), testing::HasSubstr("POS 0"));
+}
+
 TEST_F(ScanParts, ScanAreaOfAWindowComesBack) {
     driver.m_bScanning = true;
     driver.m_dwScanThreadId = GetCurrentThreadId();

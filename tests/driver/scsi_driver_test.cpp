@@ -43,7 +43,12 @@ TEST_F(ScsiDriver, ThePagesOfAScanBelongToItsThread) {
     EXPECT_TRUE(driver.m_ReSamplingSides.IsBoth());
     EXPECT_EQ(driver.m_dwShortTransferResidue, 1000u);
     EXPECT_TRUE(driver.m_bPagesLost);
+
+    driver.m_dwScanThreadId = GetCurrentThreadId();
+    driver.m_bPageFed = true;
+    EXPECT_EQ(ThrownCode([&] { driver.FeedPage(); }), -4429) << "the next sheet may not take the lost one's place";
     driver.m_bScanning = false;
+    driver.m_dwScanThreadId = 0;
 }
 
 TEST_F(ScsiDriver, TellsTheHardwareError) {
