@@ -131,10 +131,10 @@ void SDK_DRIVERC::ReadModelLimits() {
     YResolution.UpdateAxisLengths();
 }
 
-// Without the work on the image, these settings would spoil it or end the scan.
+// Without the work on the image, these settings would spoil it, lose a side or end the scan.
 void SDK_DRIVERC::EnableImageSteps(bool available) {
     m_bBarcodeReaderAvailable = m_bDeskewSupported = m_bSizeDetectionAvailable = m_bSeveralWindowsAvailable =
-        m_TextEnhancedRange.supported = available;
+        m_BlankSkipSliceRange.supported = m_TextEnhancedRange.supported = available;
 }
 
 // What an earlier start has left of its scans
