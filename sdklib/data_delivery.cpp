@@ -15,6 +15,7 @@ int ErrorCode(const SDKMsgC& message) { return static_cast<const SDKMsgErrorC&>(
 } // namespace
 
 MsgPtr SDKDriverBaseC::ReadAppQueue() {
+    if (m_pHeldMsg) return std::move(m_pHeldMsg);
     try {
         MsgPtr message = m_pqAppQueue->GetBuffer(SDKQueueC::Forever, m_lpfnYield, AppLog);
         LogMessage(AppLog, "AppQueue", *message);

@@ -161,6 +161,10 @@ void SDKDriverBaseC::StartPage(bool start) {
             m_ScanState = ScanTags;
             return;
         }
+        if (type == SDK_MSG_NEXTPAGE) { // the last page is not closed yet; the end of its stack takes the message
+            m_pHeldMsg = std::move(message);
+            ThrowError(-4433);
+        }
         m_ScanState = ScanIdle;
         if (type == SDK_MSG_SCAN_DONE) {
             SDKDebugPrint(AppLog, "StartPage got SDK_MSG_SCAN_DONE; starting again");

@@ -294,3 +294,16 @@ TEST(PaperQuestion, IsAnsweredWithoutTheScannerWhereThatIsPossible) {
     host.driver->FailAt("ScanPageLoaded", JAM);
     EXPECT_EQ(host.Send(0x604, 1, &answer) >> 16, JAM);
 }
+
+TEST(PaperQuestion, BeforeTheLastPageIsClosedLosesNoPage) {
+    ScanningHost host;
+    host.Set(1293, 1);
+    host.Load(3);
+    for (int page = 0; page < 3; ++page) {
+        EXPECT_EQ(host.Open(), 0) << page;
+        EXPECT_EQ(host.Read(), "0123") << page;
+        EXPECT_EQ(host.Ask(), -1) << page;
+        EXPECT_EQ(host.Close(), 0) << page;
+    }
+    EXPECT_EQ(host.Ask(), 1);
+}
