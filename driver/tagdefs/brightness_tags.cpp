@@ -77,6 +77,15 @@ template<auto shown> static void SetContrast(LongTag& tag, int index, const long
     if (window == 0 || window == 1) (tag.driver.*shown).SetLong(index, value);
 }
 
+// With what the user sees of them
+static std::vector<SDKTagBaseC*> BrightnessParts(Driver& d) {
+    return {&d.BrightnessAuto,        &d.BrightnessManual,   &d.BrightnessAutoFront,
+            &d.BrightnessManualFront, &d.BrightnessAutoBack, &d.BrightnessManualBack};
+}
+static std::vector<SDKTagBaseC*> ContrastParts(Driver& d) {
+    return {&d.ContrastAuto, &d.ContrastManual, &d.ContrastAutoUser, &d.ContrastManualUser};
+}
+
 static Choice HasDialog(const char* name) {
     static constexpr WORD AmericanEnglish = 1033;
     return Single(FindResourceExA(platform::DriverModule(), RT_DIALOG, name, AmericanEnglish) != nullptr);
@@ -113,6 +122,7 @@ BrightnessTags::BrightnessTags(Driver& driver) :
             return LevelText(tag.driver, byHand ? tag.GetLong(index) : BrightnessIsAuto, BrightnessIsAuto); },
         .read    = ReadBrightness,
         .write   = WriteFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>,
+        .parts   = BrightnessParts,
         .notify  = true, .panelItems = {1282} }),
 
     ContrastAuto(driver, {
@@ -138,6 +148,7 @@ BrightnessTags::BrightnessTags(Driver& driver) :
         .shown   = [](LongTag& tag, int index) { return LevelText(tag.driver, tag.GetLong(index), ContrastIsAuto); },
         .read    = ReadFolded<&Driver::ContrastAuto, &Driver::ContrastManual, ContrastIsAuto>,
         .write   = WriteFolded<&Driver::ContrastAuto, &Driver::ContrastManual, ContrastIsAuto>,
+        .parts   = ContrastParts,
         .notify  = true, .panelItems = {1281} }),
 
     PreviewResolution(driver, {

@@ -105,6 +105,7 @@ DeviceTags::DeviceTags(Driver& driver) :
         .choice  = ScanTypes, .disabled = 3,
         .texts   = {{0, "Automatic"}, {1, "Transparency"}, {2, "Flatbed"}, {3, "Feeder"}, {4, "Duplex"},
                     {5, "Back then Front"}, {6, "Back Only"}},
+        .parts   = [](Driver& d) { return std::vector<SDKTagBaseC*>{&d.DocumentPlace, &d.ScanningSide}; },
         .notify  = true, .panelItems = {2122} }),
 
     TwainScanMode(driver, {

@@ -259,6 +259,7 @@ FeedingTags::FeedingTags(Driver& driver) :
         .panel   = Panel::OffIn248,
         .choice  = Feedings, .texts = feedings,
         .read    = ReadFeeding, .write = SetFeeding,
+        .parts   = [](Driver& d) { return std::vector<SDKTagBaseC*>{&d.NotSeparateButton, &d.FeedOption}; },
         .twain   = 0x8003 }),
 
     ManualFeedDlg(driver, {

@@ -142,6 +142,26 @@ TEST_F(HostSettingsTest, DetachingTheNextModuleWaitsForNoThreadThatWaitsForTheHo
     }
 }
 
+TEST_F(HostSettingsTest, ASettingMadeOfOthersComesBackWithThem) {
+    constexpr int Feeding = 0x1061;
+    d.Contrast = 2;
+    for (const auto& [id, value] : {std::pair(d.Brightness.GetTagId(), -3), {d.Contrast.GetTagId(), 6},
+                                    {d.ScanType.GetTagId(), 4}, {Feeding, 1}}) {
+        const auto read = [&, tag = id] {
+            long now = 0;
+            PixMain(m_Record, 0x310, tag, reinterpret_cast<long>(&now));
+            return now;
+        };
+        const long before = read();
+        PixMain(m_Record, 0x343, id, 0);
+        PixMain(m_Record, 0x321, id, value);
+        EXPECT_EQ(read(), value) << id;
+        PixMain(m_Record, 0x345, id, 0);
+        EXPECT_EQ(read(), before) << id;
+    }
+    EXPECT_EQ(+d.ContrastUser, 2); // what the user sees comes back, too
+}
+
 TEST_F(HostSettingsTest, OnlyListsMayBeEmpty) {
     const auto empty = [&](int id) { return PixMain(m_Record, 0x323, id, 0) >> 16; };
     EXPECT_EQ(empty(d.Units.GetTagId()), -4501);
