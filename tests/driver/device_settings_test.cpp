@@ -48,6 +48,17 @@ TEST_F(DeviceSettingsTest, TheScanTypeStandsForPlaceAndSides) {
     EXPECT_EQ(+d.ScanType, 3);
 }
 
+TEST_F(DeviceSettingsTest, TheEndOfScanningAheadStopsOnlyAScanThatTheHostStillReads) {
+    d.m_bScanning = true; // after the end, too, until the scan's thread is gone
+    for (const auto& [state, stops] : {std::pair(d.ScanStart, true), std::pair(d.ScanIdle, false)}) {
+        d.m_ScanState = state;
+        d.m_bScanStopRequest = false;
+        d.ScanAhead = 0;
+        EXPECT_EQ(d.m_bScanStopRequest, stops) << state;
+    }
+    d.m_bScanning = false;
+}
+
 TEST_F(DeviceSettingsTest, ATwainHostThatScansPageByPageUsesTheFeeder) {
     d.ScanType = 4;
     EXPECT_EQ(d.TwainScanMode.GetChoice().GetCount(), 1);
