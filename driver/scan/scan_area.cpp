@@ -36,6 +36,11 @@ static BatchScanSize AreaOnSheet(SDK_DRIVERC& driver) {
     return found;
 }
 
+// A tag rounds what it is told: the page would lose a line that the host has been promised.
+static void Show(InchTagC& tag, const Rational& inches) {
+    if (tag.GetRational(0) != inches) tag = inches;
+}
+
 void SDK_DRIVERC::RestoreScanArea(long window) {
     long index = window < 0 ? WindowCountFront - window : window;
     if (index > 0) --index;
@@ -58,10 +63,10 @@ void SDK_DRIVERC::RestoreScanArea(long window) {
         m_ScanAreaInches[1] = area.YPosition;
         m_ScanAreaInches[2] = area.Width;
         m_ScanAreaInches[3] = area.Length;
-        XPositionInch = area.XPosition;
-        YPositionInch = area.YPosition;
-        ImageWidthInch = area.Width;
-        ImageLengthInch = area.Length;
+        Show(XPositionInch, area.XPosition);
+        Show(YPositionInch, area.YPosition);
+        Show(ImageWidthInch, area.Width);
+        Show(ImageLengthInch, area.Length);
     }
     if (!IsDriverLogOn()) return;
     const Rational x = XResolution, y = YResolution;

@@ -212,6 +212,8 @@ TEST_F(Modes, EveryPageIsThePictureOnItsSheet) {
         {"SamplesPerPixel=3, XResolution=100, ScanType=Duplex, XPosition=40, YPosition=25, ImageWidth=200, "
          "ImageLength=301",
          {.samples = 3, .area = {40, 25, 200, 301}}, Both},
+        {"BitsPerSample=8, XResolution=300, YPosition=26", // all that is left of the page
+         {.dpi = 300, .area = {0, 26, 1240, 1722}}},
         {"BitsPerSample=8, XResolution=300, ImageWidth=2047, ImageLength=320", // ten full transfers and an empty one
          {.dpi = 300, .area = {0, 0, 2047, 320}}, Front, A4},
 
