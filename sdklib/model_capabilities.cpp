@@ -289,7 +289,7 @@ AxisLimits SDKDriverBaseC::GetAxisLimits(int axis) {
     long minimum = std::max(exact.IntegerPart() + (exact > exact.IntegerPart() ? 1 : 0), 1L);
     long maximum = (largest * resolution).IntegerPart();
 
-    const bool byWidth = m_lRotationMode == 1 ? IsAlongWidth(*this, axis) : m_lRotationMode == 0 && axis == 1;
+    const bool byWidth = IsAlongWidth(*this, axis);
     minimum = std::max(minimum, byWidth ? m_lMinWidthPixels : m_lMinLengthPixels);
     if (const long most = byWidth ? m_lMaxWidthPixels : m_lMaxLengthPixels) maximum = std::min(maximum, most);
     const int grid = byWidth ? 0 : 1;

@@ -52,6 +52,10 @@ TEST_F(ScanAreaTest, ThePageSizeSetsTheScanArea) {
     d.PageSizeEx = "A4 - 210 x 297 mm";
     EXPECT_EQ(+d.TagAutoSize, 0);
     EXPECT_EQ(d.PageSize.GetAscii(), "A4 - 210 x 297 mm");
+
+    d.XResolution = 600;
+    d.PageSize = "Legal - 8.5 x 14 in";
+    EXPECT_EQ(+d.ImageWidth, 8400) << "a page that comes sideways is wider than the scanner";
 }
 
 TEST_F(ScanAreaTest, OrientationsShowEachOther) {
