@@ -2,6 +2,21 @@
 #pragma once
 #include <source_location>
 
+namespace PixError {
+// Of the scanner and its pages
+constexpr int NotReady = -4400, NoPage = -4401, ScannerParameter = -4408, TimedOut = -4410, Jam = -4426,
+              CoverOpen = -4429, Lamp = -4430, Hardware = -4431, NoConnection = -4437, WrongState = -4438,
+              CommandFailed = -4561, // its sense data tell why
+              DoubleFeed = -4619, Staple = -4707, ScannerMemoryFull = -4708, Skew = -4710, TooManySheets = -4761,
+              TooFewSheets = -4762, NoInk = -4791;
+// No failures, but the end of a piece of work
+constexpr int BatchSeparation = -4464, EndOfZone = -4522, EndOfImage = -4700;
+// Of the driver and its host
+constexpr int Software = -4433, NoMemory = -4500, Parameter = -4501, NoSuchTag = -4502, Unknown = -4523,
+              Cancelled = -4526, DriverBusy = -4539, CancelledAtPanel = -4701, NoLibrary = -4702,
+              IllegalLibrary = -4703;
+} // namespace PixError
+
 [[noreturn]] void ThrowError(int code, std::source_location where = std::source_location::current());
 
 // For catch (...) where the host or another thread must learn of any failure: the code of the exception in hand

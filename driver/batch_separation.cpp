@@ -5,7 +5,6 @@
 #include <algorithm>
 
 namespace {
-constexpr int EndOfZone = -4522;
 // of DetectJobSep
 enum Mode : long { NoStopNoEject = 1, NoStopEject, StopNoEject, StopEject, NoStopEjectScan, StopEjectScan };
 
@@ -74,7 +73,7 @@ bool SDK_DRIVERC::TwainExecBatchSep(bool duringRead) {
     long left = GetByteSync({.resolution = Rational(XResolution).IntegerPart()});
     WriteDriverLogF("HandleBatchSep puts %ld bytes of SDKMsgDataC", left);
     for (; left > 0; left -= MostBytes) PutBuffer(m_qScan, Zeros(std::min(left, MostBytes)));
-    ThrowError(EndOfZone);
+    ThrowError(PixError::EndOfZone);
 }
 
 // A page of one empty line stands for the separator. Mode 100 sends it without its description.

@@ -25,7 +25,8 @@ SDK_DRIVERC* GetLastDriver() {
 }
 SDK_DRIVERC* FindDriverByTimerId(UINT timer) {
     const std::lock_guard lock(g_Drivers.lock);
-    const auto found = std::ranges::find(g_Drivers.drivers, timer, [](SDK_DRIVERC* driver) { return driver->m_nDriverTimer; });
+    const auto found =
+        std::ranges::find(g_Drivers.drivers, timer, [](SDK_DRIVERC* driver) { return driver->m_nDriverTimer; });
     return found == g_Drivers.drivers.end() ? nullptr : *found;
 }
 int CountDrivers() {

@@ -49,7 +49,8 @@ int SDK_DRIVERC::SetEndorserCounters(long counter1, long counter2) {
         return value >= choice.GetLong(Choice::First) && value <= choice.GetLong(Choice::Last);
     };
     try {
-        if (!isOffered(EndorserIncStart, counter1) || !isOffered(EndorserIncStart2, counter2)) return -4501;
+        if (!isOffered(EndorserIncStart, counter1) || !isOffered(EndorserIncStart2, counter2))
+            return PixError::Parameter;
         DefineImprinter(counter1, counter2);
         SaveEndorserCounters();
     } catch (int code) {

@@ -110,7 +110,7 @@ void PutDescription(Driver& d, ForwardTags tags) {
 // A page that went through the filters in the driver's buffer is described by its image.
 void PutFilteredImage(Driver& d, const CPageImageBuffer& page) {
     WriteDriverLog("ScanForwardTags: put tags because lpImageData->bImageFilterDone");
-    if (!page.pPage) ThrowError(-4433);
+    if (!page.pPage) ThrowError(PixError::Software);
     const CImageInfo& image = *page.pPage;
     Put(d, {{ImageWidthId, image.GetWidth()}, {ImageLengthId, image.GetHeight()},
             {BitsPerSampleId, image.GetBps()}, {SamplesPerPixelId, image.GetSpp()},

@@ -28,14 +28,21 @@ std::optional<long> ColourKey(const std::optional<long>& dropOut, const std::opt
     if (!dropOut && !emphasis) return {};
     return dropOut.value_or(0) | emphasis.value_or(0) << 4;
 }
+std::optional<long> FrontColourKey(const HEAVYIMAGEINFO& info) {
+    return ColourKey(info.DropOutFront, info.ColorEmphasisFront);
+}
+std::optional<long> BackColourKey(const HEAVYIMAGEINFO& info) {
+    return ColourKey(info.DropOutBack, info.ColorEmphasisBack);
+}
 bool AreAtOdds(const std::optional<long>& first, const std::optional<long>& second) {
     return first && second && first != second;
 }
 
 // {left, top, right, bottom} at the resolutions of the result
 RECT Scaled(const HEAVYIMAGEINFO& info, const HEAVYIMAGEINFO& result) {
-    const auto x = [&](long value) { return long((long long)value * result.lXResolution / std::max(info.lXResolution, 1l)); };
-    const auto y = [&](long value) { return long((long long)value * result.lYResolution / std::max(info.lYResolution, 1l)); };
+    const auto scaled = [](long value, long to, long from) { return long(1LL * value * to / std::max(from, 1l)); };
+    const auto x = [&](long value) { return scaled(value, result.lXResolution, info.lXResolution); };
+    const auto y = [&](long value) { return scaled(value, result.lYResolution, info.lYResolution); };
     const AreaPixels& area = *info.Area;
     return {x(area.X), y(area.Y), x(area.X + area.Width), y(area.Y + area.Length)};
 }
@@ -59,13 +66,14 @@ HEAVYIMAGEINFO SDK_DRIVERC::MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, con
     HEAVYIMAGEINFO result;
     result.lBps = std::max(first.lBps, second.lBps);
     result.lSpp = std::max(first.lSpp, second.lSpp);
-    if (AreAtOdds(ColourKey(first.DropOutFront, first.ColorEmphasisFront), ColourKey(second.DropOutFront, second.ColorEmphasisFront)) ||
-        AreAtOdds(ColourKey(first.DropOutBack, first.ColorEmphasisBack), ColourKey(second.DropOutBack, second.ColorEmphasisBack))) {
+    if (AreAtOdds(FrontColourKey(first), FrontColourKey(second)) ||
+        AreAtOdds(BackColourKey(first), BackColourKey(second))) {
         result.lBps = 8;
         result.lSpp = 3;
     } else {
-        for (auto field : {&HEAVYIMAGEINFO::DropOutFront, &HEAVYIMAGEINFO::DropOutBack, &HEAVYIMAGEINFO::ColorEmphasisFront,
-                           &HEAVYIMAGEINFO::ColorEmphasisBack})
+        using Info = HEAVYIMAGEINFO;
+        for (auto field :
+             {&Info::DropOutFront, &Info::DropOutBack, &Info::ColorEmphasisFront, &Info::ColorEmphasisBack})
             result.*field = first.*field ? first.*field : second.*field;
     }
     result.lXResolution = std::max(first.lXResolution, second.lXResolution);
@@ -75,8 +83,8 @@ HEAVYIMAGEINFO SDK_DRIVERC::MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, con
         RECT area = Scaled(*info, result);
         if (result.Area) {
             const AreaPixels& known = *result.Area;
-            area = {std::min(area.left, known.X), std::min(area.top, known.Y), std::max(area.right, known.X + known.Width),
-                    std::max(area.bottom, known.Y + known.Length)};
+            area = {std::min(area.left, known.X), std::min(area.top, known.Y),
+                    std::max(area.right, known.X + known.Width), std::max(area.bottom, known.Y + known.Length)};
         }
         result.Area = AreaPixels{area.left, area.top, area.right - area.left, area.bottom - area.top};
     }

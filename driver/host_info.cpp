@@ -46,7 +46,8 @@ long KorPanelLog::WriteLog(const char* text) {
     const auto write = Find<long (*)(const char*)>(m_hModule, "WriteLogA");
     return write ? write(text) : -1;
 }
-long KorPanelLog::WriteHandleMessageLog(void* instance, long message, long parameter1, long parameter2, const long* result) {
+long KorPanelLog::WriteHandleMessageLog(void* instance, long message, long parameter1, long parameter2,
+                                        const long* result) {
     if (!m_bEnabled) return 0;
     const auto write =
         Find<long (*)(void*, unsigned short, long, long, const long*)>(m_hModule, "WriteHandleMessageLog");

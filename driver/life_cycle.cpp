@@ -82,7 +82,7 @@ void SDK_DRIVERC::NewDriver() {
 
 // Two marks for other programs: one for the model, one for the scanner. They exist while this driver runs.
 void SDK_DRIVERC::TakeBusyMutexes() {
-    if (m_hBusyMutex || m_hBusyDeviceMutex) ThrowError(-4539);
+    if (m_hBusyMutex || m_hBusyDeviceMutex) ThrowError(PixError::DriverBusy);
     if (CountDrivers() != 1 || !HelperIsMultiStartChecked()) return;
     const std::string name = "KOR_MUTEX_" + GetScannerKeyName();
     const std::string scanner = m_Device.IsNoDevice() ? "None" : std::to_string(m_Device.GetTargetId());
@@ -92,7 +92,7 @@ void SDK_DRIVERC::TakeBusyMutexes() {
         WriteDriverLogF("PIX_ERR_DRIVERBUSY: mutex %s", ownName.c_str());
         ReleaseBusyMutexes();
         m_bDriverStarted = false; // no command may disturb the other program, not even one at the end
-        ThrowError(-4539);
+        ThrowError(PixError::DriverBusy);
     };
     take(m_hBusyMutex, name);
     take(m_hBusyDeviceMutex, name + "_" + scanner);
@@ -175,7 +175,8 @@ void SDK_DRIVERC::PrepareDriver() {
     ChooseTransferSize();
     ResetScanState();
     m_NoPageTimer.SetDuration(static_cast<unsigned long>(ReadSetscanNumber(*this, "NoPageTimer", 2000)));
-    m_ManualFeedPanelWait.SetLimit(static_cast<unsigned long>(ReadSetscanNumber(*this, "ManualFeedPaneWaitTimer", 10000)));
+    m_ManualFeedPanelWait.SetLimit(
+        static_cast<unsigned long>(ReadSetscanNumber(*this, "ManualFeedPaneWaitTimer", 10000)));
     const long quality = ReadSetscanNumber(*this, "JPEG_CompressionArgument", 0);
     m_lJpegQuality = quality ? quality : DefaultJpegQuality;
     JpegCompressionFactor = m_lJpegQuality;

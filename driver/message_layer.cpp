@@ -45,7 +45,7 @@ Then TranslateId(HostCall& call) {
             WriteDriverLogF("Tag %#04x is converted to %#04x", alias.hostId, alias.id);
             call.SetId(alias.id);
         } else if (call.Id() == alias.id) {
-            call.result = call.driver.PackError(-4502);
+            call.result = call.driver.PackError(PixError::NoSuchTag);
             return Then::Finished;
         }
     }
@@ -66,7 +66,7 @@ Then ReadGammaFile(HostCall& call) {
     if (!driver.m_bDeviceInitialized || !driver.m_bDriverStarted) return Then::Framework;
     const auto isMeant = [&](const GammaChannel& channel) { return (driver.*channel.table).GetTagId() == call.Id(); };
     const auto gamma = std::ranges::find_if(GammaChannel::All(), isMeant);
-    if (gamma == GammaChannel::All().end()) ThrowError(-4408);
+    if (gamma == GammaChannel::All().end()) ThrowError(PixError::ScannerParameter);
     LongTag& table = driver.*gamma->table;
     table.SaveValue();
     try {
@@ -149,7 +149,7 @@ Then ExplainHardwareError(HostCall& call) {
     constexpr size_t BufferOfHost = 128;
     const int code = call.parameter1 >> 16 == -1 ? int(call.parameter1) : int(call.parameter1 >> 16);
     const long scannerCode = call.driver.m_lHardwareError;
-    if (code != -4431 || scannerCode == 0) return Then::Framework;
+    if (code != PixError::Hardware || scannerCode == 0) return Then::Framework;
     PutTextAt(call.parameter2, call.driver.GetHardwareErrorText(scannerCode), BufferOfHost);
     return Then::Finished;
 }
@@ -228,7 +228,7 @@ Then RestoreValue(HostCall& call) {
 Then SetImprinterText(HostCall& call) {
     EndorserStringC& imprinter = call.driver.EndorserString;
     const std::string text = TextAt(call.parameter2);
-    if (imprinter.ToScannerString(text, 0, 0).HasFailed()) ThrowError(-4501);
+    if (imprinter.ToScannerString(text, 0, 0).HasFailed()) ThrowError(PixError::Parameter);
     imprinter = text;
     call.driver.EndorserPrintType = !text.empty();
     return Then::Finished;
@@ -357,7 +357,7 @@ void AfterMessage(HostCall& call, int code) {
         if (driver.IsTwainHost()) driver.LeaveBarcodeRunZone();
         break;
     case 0x602:
-        if (code != 0 && code != -4522) driver.m_bNewStackPending = false;
+        if (code != 0 && code != PixError::EndOfZone) driver.m_bNewStackPending = false;
         break;
     case 0x604: AfterPaperQuestion(call, code); break;
     case 0x606: // no thread of the scan is left that could be at work on them
@@ -377,7 +377,8 @@ long Guarded(HostCall& call, long (*serve)(HostCall&)) {
     } catch (...) {
         const int code = CaughtError();
         char text[80];
-        std::snprintf(text, sizeof text, "HandleMessage(0x%04lx) received exception 0x%08x", call.message, unsigned(code));
+        std::snprintf(text, sizeof text, "HandleMessage(0x%04lx) received exception 0x%08x", call.message,
+                      unsigned(code));
         WriteDriverLog(text);
         MessageBoxA(GetActiveWindow(), text, "HandleMessage", MB_OK);
         return call.driver.PackError(code);

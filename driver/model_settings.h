@@ -7,7 +7,8 @@ struct CapabilityRange { bool supported = false; long minimum = 0, maximum = 0, 
 
 struct ModelSettings {
     CapabilityRange m_BrightnessRange{true, 1, 255, 128}; // from the model's table
-    CapabilityRange m_BrightnessAutoRange[3]{{true, 0, 1, 0}, {true, 0, 1, 0}, {true, 0, 1, 0}}; // second and third not supported
+    // Bi-level, grey, colour; grey and colour not supported
+    CapabilityRange m_BrightnessAutoRange[3]{{true, 0, 1, 0}, {true, 0, 1, 0}, {true, 0, 1, 0}};
     CapabilityRange m_AutoExposureRange, m_PanelExposureRange, m_PanelBrightnessRange;
     CapabilityRange m_FilterAscBrightnessRange; // {true, 1, 9, 5}
     CapabilityRange m_EdgeEmphasisIntensityRange{true, 1, 5, 3};
@@ -74,11 +75,12 @@ struct ModelSettings {
     bool m_bEndorserAddonSupported = true, m_bEndorserBackSlashSupported = true;
     bool m_bEndorserType0Available = false, m_bEndorserType1Available = true;
     bool m_bEndorserFrontAvailable = true, m_bEndorserBackAvailable = true; // true, false
-    long m_lEndorserIncReason = 3, m_lEndorserResetReason = 2, m_lEndorserIncReason2 = 2, m_lEndorserResetReason2 = 4; // 3, 0, 0, 4
+    long m_lEndorserIncReason = 3, m_lEndorserResetReason = 2; // 3, 0
+    long m_lEndorserIncReason2 = 2, m_lEndorserResetReason2 = 4; // 0, 4
     bool m_bBarcodeReaderAvailable = true;
 
     // panel and host
-    std::atomic<long> m_lPanelUpdateEnabled = 1; // 0.13
+    std::atomic<long> m_lPanelUpdateEnabled = 1;
     unsigned long m_dwPanelFlags = 0; // 26
     bool m_bPanelBrightness = true, m_bPanelBrightnessPerSide = false; // true, true
     bool m_bNoPanelChoice = false; // true

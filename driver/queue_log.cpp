@@ -107,7 +107,8 @@ std::string DescribeMessage(SDK_DRIVERC& driver, const SDKMsgC* message) {
     case SDK_MSG_NEXTPAGE: return "SDKMsgNextPageC";
     case SDK_MSG_DATA: {
         const auto* const data = static_cast<const SDKMsgDataC*>(message);
-        return Format("SDKMsgDataC(Size = %lu)", static_cast<unsigned long>(data->GetSize())) + DataExcerpt(data->GetData());
+        return Format("SDKMsgDataC(Size = %lu)", static_cast<unsigned long>(data->GetSize())) +
+               DataExcerpt(data->GetData());
     }
     case SDK_MSG_ERROR: {
         const int code = static_cast<const SDKMsgErrorC*>(message)->m_nCode;
@@ -135,7 +136,7 @@ std::string DescribeMessage(SDK_DRIVERC& driver, const SDKMsgC* message) {
 void DumpCarriedRecord(const SDKMsgC& message) {
     if (const auto* const tags = dynamic_cast<const SDKMsgTagRecordC<ForwardTags>*>(&message); tags && tags->m_pRecord)
         DumpForwardTags(*tags->m_pRecord);
-    else if (const auto* const info = dynamic_cast<const SDKMsgTagRecordC<ADDONINFO>*>(&message); info && info->m_pRecord)
+    if (const auto* const info = dynamic_cast<const SDKMsgTagRecordC<ADDONINFO>*>(&message); info && info->m_pRecord)
         DumpAddonInfo(*info->m_pRecord);
 }
 
@@ -148,7 +149,8 @@ constexpr ImageField ImageFields[] = {
     {"TrueWidth", &P::TrueWidth}, {"TrueLength", &P::TrueLength}, {"TrueBitsPerSample", &P::TrueBitsPerSample},
     {"TrueSamplesPerPixel", &P::TrueSamplesPerPixel}, {"Brightness", &P::Brightness}, {"Contrast", &P::Contrast},
     {"XPosition", &P::XPosition}, {"YPosition", &P::YPosition}, {"Margin", &P::Margin},
-    {"EdgeEmphasis", &P::EdgeEmphasis}, {"FrontDropOut", &P::FrontDropOut}, {"BackDropOut", &P::BackDropOut}, {"ColorEmphasis", &P::ColorEmphasis},
+    {"EdgeEmphasis", &P::EdgeEmphasis}, {"FrontDropOut", &P::FrontDropOut}, {"BackDropOut", &P::BackDropOut},
+    {"ColorEmphasis", &P::ColorEmphasis},
     {"CropDetect", &P::CropDetect}, {"CropMethod", &P::CropMethod}, {"TransparencyType", &P::TransparencyType},
     {"BoderMaginMM", &P::BoderMaginMM}, {"TextEnhancedMode", &P::TextEnhancedMode},
     {"TextEnhancedBrightness", &P::TextEnhancedBrightness}};

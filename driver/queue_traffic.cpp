@@ -14,7 +14,7 @@ void SDK_DRIVERC::PutBuffer(SDKQueueC& queue, MsgPtr message) {
     if (&queue == &m_qScan && (m_bEnding || queue.IsClosed())) { // nobody would read it
         WriteDriverLog(m_bEnding ? "Driver is terminated.  Abort scan thread."
                                  : "Filter thread is terminated unexpectedly.  Abort scan thread.");
-        ThrowError(-4526);
+        ThrowError(PixError::Cancelled);
     }
     queue.PutBuffer(std::move(message));
 }

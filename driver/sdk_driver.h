@@ -125,7 +125,7 @@ public:
 
     // driver/scsi/scanner_facts.cpp
     int TestUnitReady(); // 0 or the code
-    virtual int TestUnitReadyWait(); // 0 or -4400 after four tries
+    virtual int TestUnitReadyWait(); // 0 or PixError::NotReady after four tries
     ConstBytes StandardInquiry(); // 400 bytes, the first 36 filled
     virtual InquiryInfo Inquiry(bool refresh = false); // page F0, cached
     virtual long GetMaxTransferLength(int hostAdapter); // bytes a command
@@ -147,7 +147,7 @@ public:
     virtual void StopBatch();
     int ReadImageData(Bytes destination); // 0 or the code; inverts 1-bit data
     bool GetReadPaperCheck(); // paper lies in the feeder
-    bool ProbeObjectPosition(); // false only for -4401
+    bool ProbeObjectPosition(); // false only for PixError::NoPage
 
     // driver/scan/scan_steps.cpp
     void ScanPageStartProc(long flags);
@@ -160,7 +160,7 @@ public:
 
     // driver/scan/batch.cpp
     void BuildBatchScanSize(); // once a batch: areas of all windows
-    void CheckElapsedTime(long procCode); // -4401 shortly after a cancel
+    void CheckElapsedTime(long procCode); // PixError::NoPage shortly after a cancel
     void ResetPageState();
     void ScanCancelCommon(); // scanner, state and panel after a cancel
 
@@ -189,7 +189,7 @@ public:
 
     // driver/scan/scanner_state.cpp
     void AllReset(unsigned long set, unsigned long clear); // flags of m_ScannerState; sets first
-    void PatchCodeBatchPartitionProc(); // new job here? may throw -4464, -4522
+    void PatchCodeBatchPartitionProc(); // new job here? may throw PixError::BatchSeparation, PixError::EndOfZone
 
     // driver/windows_and_sides.cpp
     const WindowFormat& GetWindowFormat() const { return m_WindowFormat.of(m_bKor_Front); }
@@ -247,7 +247,7 @@ public:
     bool IsAutoFeedMode(); // ManualFeedEx is 3
 
     // driver/stop_and_options.cpp
-    void CheckPanelStop(long reason); // panel and scanner keys; -4401, -4526 or ScanStop
+    void CheckPanelStop(long reason); // panel and scanner keys; PixError::NoPage, PixError::Cancelled or ScanStop
     void MarkCancelPending(long reason);
     virtual long GetScannerStatus(long request = 0); // PanelStatus bits; common 0
     long ErrorMessageBox(HWND owner, int code, const char* caption = nullptr, long style = MB_ICONWARNING);
@@ -262,7 +262,7 @@ public:
     // driver/batch_separation.cpp
     long HandleBatchSepNo(long number); // 0 asks CheckBatchSepRequest
     bool CheckBatchSepRequest(long* panelBits = nullptr); // accepted now? bits in and out
-    bool TwainExecBatchSep(bool duringRead); // -4522 after a flush
+    bool TwainExecBatchSep(bool duringRead); // PixError::EndOfZone after a flush
     void BatchSeparationByCaseColorMode(long mode); // a separator page; 100: data only
 
     // driver/scan/image_data.cpp
@@ -272,7 +272,9 @@ public:
     void WritePageData(DataMsgPtr& data, bool last, bool writeFront, bool writeBack, int splitMode = 0);
     std::pair<DataMsgPtr, DataMsgPtr> SplitReadData(DataMsgPtr source, long frontBytes, long backBytes, int mode);
     void PageProcessingDone(); // of a side; the next one is chosen
-    bool IsPageBuffered() const { return m_pPageFrontImageBuffer.bPageComplete || m_pPageBackImageBuffer.bPageComplete; }
+    bool IsPageBuffered() const {
+        return m_pPageFrontImageBuffer.bPageComplete || m_pPageBackImageBuffer.bPageComplete;
+    }
     void ClearPageBuffers(bool front, bool back);
 
     // driver/forward_tags.cpp
@@ -281,7 +283,7 @@ public:
     virtual long GetPagePackingMode() { return 2; }
 
     // driver/queue_traffic.cpp
-    void PutBuffer(SDKQueueC& queue, MsgPtr message); // m_qScan: -4526 once the filter thread died
+    void PutBuffer(SDKQueueC& queue, MsgPtr message); // m_qScan: PixError::Cancelled once the filter thread died
     MsgPtr GetBuffer(SDKQueueC& queue); // waits without end
     void PutThreadMessage(MsgPtr message); // behind the page's data, from either worker
     bool IsTextPutIntoImage(); // what the imprinter prints stands in the image of this side too
@@ -301,7 +303,7 @@ public:
     void BeginFilterProcess(FilterParameter& parameter);
     void EndFilterProcess();
     ImagePtr PreFilterBlock(ImagePtr image, FilterParameter& parameter); // polarity
-    ImagePtr BlockFilterProcess(ImagePtr block, FilterParameter& parameter); // -4500 when a step fails
+    ImagePtr BlockFilterProcess(ImagePtr block, FilterParameter& parameter); // PixError::NoMemory when a step fails
     ImagePtr PageFilterProcess(ImagePtr page, FilterParameter& parameter);
     ImagePtr CreateImageInfoFromMessage(SDKMsgDataC& data, const FilterParameter& parameter); // null without a line
     ImagePtr CreateImageInfoFromBuffer(CLargeBuffer& page, const FilterParameter& parameter);
@@ -350,7 +352,7 @@ public:
     // driver/scsi/imprinter.cpp
     void LoadEndorserCounters(); // registry to scanner; not during a scan
     void SaveEndorserCounters(); // scanner to registry
-    virtual void DefineImprinter(long /*counter1*/, long /*counter2*/) {} // -4501: text cannot be printed
+    virtual void DefineImprinter(long /*counter1*/, long /*counter2*/) {} // PixError::Parameter: text cannot be printed
     virtual std::string GetImprinterFormat() { return {}; } // text in the scanner
     std::string ReadImprinterData(); // text last printed
 
@@ -394,7 +396,7 @@ public:
 private:
     void SendPanel(const PanelReadRecord& panel);
     void SetPanelCounter(long counter);
-    void TakeBusyMutexes(); // -4539: another program has the scanner
+    void TakeBusyMutexes(); // PixError::DriverBusy: another program has the scanner
     void ReleaseBusyMutexes();
     void PrepareDriver(); // once the scanner is this driver's
     void ChooseTransferSize();

@@ -15,11 +15,11 @@ void SDK_DRIVERC::CheckPanelStop(long reason) {
     if (!m_bPanelStopPending) return;
     if (m_bScanAheadActive) {
         m_bPanelStopPending = false;
-        if (m_bScanCancel) ThrowError(-4526);
+        if (m_bScanCancel) ThrowError(PixError::Cancelled);
         ScanStop(m_lStepArgument);
     } else if (reason == BeforeFeeding) {
         m_bPanelStopPending = false;
-        ThrowError(-4401);
+        ThrowError(PixError::NoPage);
     }
 }
 void SDK_DRIVERC::MarkCancelPending(long reason) {

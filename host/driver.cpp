@@ -25,7 +25,8 @@ std::optional<double> ReadNumber(const std::string& text) {
     return double(numerator) / double(denominator);
 }
 
-// "300" will do for "300 dpi", "0.20" for 0.20", "A4" for "A4 - 210 x 297 mm"; a text that is the same to its end comes first.
+// "300" will do for "300 dpi", "0.20" for 0.20", "A4" for "A4 - 210 x 297 mm"; a text that is the same to its end comes
+// first.
 const std::string* FindText(const std::vector<std::string>& texts, const std::string& value) {
     const std::string* found = nullptr;
     for (const std::string& text : texts) {
@@ -98,7 +99,8 @@ long Driver::ErrorCode(long answer) {
 long Driver::Check(long answer) {
     if (!ErrorCode(answer)) return answer;
     char text[256] = "";
-    if (!m_Record || Ask(Message::ErrorText, answer, text) < 0 || !*text) throw DriverError(ErrorCode(answer), "The driver failed.");
+    if (!m_Record || Ask(Message::ErrorText, answer, text) < 0 || !*text)
+        throw DriverError(ErrorCode(answer), "The driver failed.");
     throw DriverError(ErrorCode(answer), text);
 }
 

@@ -92,7 +92,8 @@ private:
     void WritePixels(const Page& page, const std::string& path) override {
         File file = CreateFile(path);
         const bool bitmap = page.bits == 1 && page.samples == 1;
-        std::fprintf(file.get(), "P%d\n%d %d\n", bitmap ? 4 : page.samples == 3 ? 6 : 5, page.width, CompleteLines(page));
+        const int kind = bitmap ? 4 : page.samples == 3 ? 6 : 5;
+        std::fprintf(file.get(), "P%d\n%d %d\n", kind, page.width, CompleteLines(page));
         if (!bitmap) std::fprintf(file.get(), "%d\n", (1 << page.bits) - 1);
         const size_t size = page.LineBytes();
         const bool invert = bitmap ? page.photometric != 0 : page.photometric == 0; // here 1 is black
@@ -111,7 +112,9 @@ public:
     void Write(const Page& page, int) override {
         if (!m_Tiff) Open();
         const bool colour = page.samples == 3;
-        const int compression = page.IsJpeg() ? COMPRESSION_JPEG : page.bits == 1 ? COMPRESSION_CCITTFAX4 : COMPRESSION_LZW;
+        const int compression = page.IsJpeg()    ? COMPRESSION_JPEG
+                                : page.bits == 1 ? COMPRESSION_CCITTFAX4
+                                                 : COMPRESSION_LZW;
         const int lines = page.IsJpeg() ? page.length : CompleteLines(page);
         Set(TIFFTAG_IMAGEWIDTH, page.width);
         Set(TIFFTAG_IMAGELENGTH, lines);

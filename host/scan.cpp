@@ -52,8 +52,8 @@ Options ReadOptions(int count, char** words) {
     return options;
 }
 
-// The driver keeps "<model> on <connection>" as one setting and remembers it for the next time. Where that scanner is not
-// there, but another one, it takes the other.
+// The driver keeps "<model> on <connection>" as one setting and remembers it for the next time. Where that scanner is
+// missing, it takes another one.
 void StartScanner(Driver& driver, const TagFacts& device, const Options& options) {
     const std::string present = driver.Get(device), on = " on ";
     const size_t border = present.rfind(on);

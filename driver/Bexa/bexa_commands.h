@@ -27,7 +27,8 @@ inline constexpr CommandLayout GetScanModeCDB{
 inline constexpr CommandLayout BexaDefineScanModeData{
     "DefineScanModeData",
     {Area("reserved", 3), Byte("BlockDescriptorLength"),
-     Container(), Bits("Renewal", 0x80), Bits("PageCode", 0x3F, 0x32), Byte("PageLength", 14), Byte("ScanSide"), Byte("BothScanMode"), Area("reserved", 2),
+     Container(), Bits("Renewal", 0x80), Bits("PageCode", 0x3F, 0x32), Byte("PageLength", 14),
+     Byte("ScanSide"), Byte("BothScanMode"), Area("reserved", 2),
      Container(), Bits("Platen", 0x10), Bits("AUTO_SIZE", 0x20), Bits("BATCH", 0x40, 1), Bits("MF", 0x80),
      Area("reserved", 1), Word("MaximumNumberOfDocumentsInBatchMode"), Container(), Bits("Separation", 0x80),
      Word("AmountOfMargin"), Area("reserved", 3)}};

@@ -38,7 +38,7 @@ long BexaDriver::GetSyncFromWidth(long width, bool keepPixelBytes, long samples,
     const bool enhancedText = !keepPixelBytes && FilterTextEnhanced != 0;
     const long bytes = !enhancedText && samples == 1 && bits == 1 ? (width + 7) / 8 : width;
     WriteDriverLogF("GetSyncFromWidth return %ld", bytes);
-    if (bytes <= 0) ThrowError(-4433);
+    if (bytes <= 0) ThrowError(PixError::Software);
     return bytes;
 }
 
@@ -61,7 +61,7 @@ TranStatus BexaDriver::ReadTransferByteCalc(long budget, const ImageForm& form) 
     long lines = budget / lineBytes;
     if (lines > 2) lines = (lines + 1) / 2 * 2 - 2;
     while (lines * lineBytes % m_lReadLineUnit != 0) --lines;
-    if (lines <= 0) ThrowError(-4433);
+    if (lines <= 0) ThrowError(PixError::Software);
     const auto unsignedOf = [](long value) { return static_cast<unsigned long>(value); };
     return {unsignedOf(lines), unsignedOf(lineBytes), unsignedOf(lines * lineBytes)};
 }

@@ -31,7 +31,7 @@ long BexaDriver::GetScannerStatus(long request) {
     try {
         panel = ReadPanel(*this, request == WithIdentification ? request : 0);
     } catch (int code) {
-        if (code != -4401) throw;
+        if (code != PixError::NoPage) throw;
     }
     const long status = panel.Get<"StartKey">() * PanelStart | panel.Get<"StopKey">() * PanelStop |
                         panel.Get<"NewFileKey">() * PanelSeparation;

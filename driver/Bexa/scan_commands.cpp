@@ -5,12 +5,11 @@
 #include "sdklib/setscan_ini.h"
 
 int BexaDriver::TestUnitReadyWait() {
-    constexpr int NotReady = -4400;
     for (DWORD pause = 100; pause <= 800; pause *= 2) {
-        if (const int answer = TestUnitReady(); answer != NotReady) return answer;
+        if (const int answer = TestUnitReady(); answer != PixError::NotReady) return answer;
         Sleep(pause);
     }
-    return NotReady;
+    return PixError::NotReady;
 }
 
 void BexaDriver::ModeSelect() {
@@ -37,7 +36,7 @@ void BexaDriver::ObjectPosition(int function) {
     cdb.Set<"PositionFunction">(function);
     WriteDriverLog("SCSI ObjectPosition Start");
     ExecuteCommand(cdb);
-    if (function != Eject && !m_ScannerState.Is(bScan) && !ConfirmsPaper(*this)) ThrowError(-4401);
+    if (function != Eject && !m_ScannerState.Is(bScan) && !ConfirmsPaper(*this)) ThrowError(PixError::NoPage);
     WriteDriverLog("SCSI ObjectPosition End");
 }
 

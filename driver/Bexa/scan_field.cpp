@@ -58,7 +58,7 @@ AreaPixels TurnedToScanner(const AreaPixels& area, const PaperPixels& paper, lon
 
 const DetectedArea& FindDetectedArea(const Driver& driver) {
     const auto& [front, back] = driver.m_DetectedArea;
-    if (!front.bValid && !back.bValid) ThrowError(-4433);
+    if (!front.bValid && !back.bValid) ThrowError(PixError::Software);
     return front.bValid ? front : back;
 }
 

@@ -161,7 +161,7 @@ long BexaDriver::SetScanModeFlags(long value, bool query) {
 
 void BexaDriver::DefineImprinter(long counter1, long counter2) {
     const ImprinterText text = EndorserString.ToScannerString(counter1, counter2);
-    if (text.HasFailed()) ThrowError(-4501);
+    if (text.HasFailed()) ThrowError(PixError::Parameter);
     const long orientation = EndorserOrientation;
 
     Command<ScanModeDataImprinter> page;

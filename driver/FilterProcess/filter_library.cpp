@@ -14,7 +14,7 @@ std::string SystemText(DWORD error) {
     FormatMessageA(FORMAT_MESSAGE_FROM_SYSTEM, nullptr, error, 0, text, sizeof text, nullptr);
     return text;
 }
-[[noreturn]] void Fail(const std::string& message, int code) {
+[[noreturn]] void Fail(int code, const std::string& message) {
     WriteDriverLog(message);
     MessageBoxA(nullptr, message.c_str(), nullptr, MB_OK | MB_TOPMOST);
     ThrowError(code);
@@ -34,18 +34,19 @@ void CFilterLibrary::Load(const std::string& name) {
     m_hModule = LoadSharedLibrary(name);
     if (!m_hModule) {
         const DWORD error = GetLastError();
-        Fail(Format("A required .DLL file, %s, was not found.\r\n%s\r\n(%lu)", name.c_str(), SystemText(error).c_str(), error),
-             -4702);
+        Fail(PixError::NoLibrary, Format("A required .DLL file, %s, was not found.\r\n%s\r\n(%lu)", name.c_str(),
+                                         SystemText(error).c_str(), error));
     }
     WriteDriverLogF("LoadLibrary(\"%s\") return 0x%p", name.c_str(), static_cast<void*>(m_hModule));
 }
 
 FARPROC CFilterLibrary::FindProc(const char* name, bool required) const {
-    if (!m_hModule) ThrowError(-4523);
+    if (!m_hModule) ThrowError(PixError::Unknown);
     const FARPROC function = GetProcAddress(m_hModule, name);
     if (function || !required) return function;
     const DWORD error = GetLastError();
-    Fail(Format("Illegal library : %s (%s)\r\n%s\r\n(%lu)", m_szName.c_str(), name, SystemText(error).c_str(), error), -4703);
+    Fail(PixError::IllegalLibrary, Format("Illegal library : %s (%s)\r\n%s\r\n(%lu)", m_szName.c_str(), name,
+                                          SystemText(error).c_str(), error));
 }
 
 CImageInfo* CFilterRequest::GetFilterImage(CFilterParams* requests, CImageInfo* page) const {
@@ -61,5 +62,6 @@ CFilter::CFilter(const std::string& library) {
 
 void CFilter::ThrowLibraryError() const {
     constexpr long NoMemory = 8;
-    if (const long error = m_pGetLastError ? m_pGetLastError() : 0) ThrowError(error == NoMemory ? -4500 : -4433);
+    if (const long error = m_pGetLastError ? m_pGetLastError() : 0)
+        ThrowError(error == NoMemory ? PixError::NoMemory : PixError::Software);
 }

@@ -10,9 +10,10 @@ public:
     CFilterLibrary() = default;
     CFilterLibrary(const CFilterLibrary&) = delete;
     ~CFilterLibrary();
-    void Load(const std::string& name); // tells the user and throws -4702 when it is missing
+    void Load(const std::string& name); // tells the user and throws PixError::NoLibrary when it is missing
     bool IsLoaded() const { return m_hModule != nullptr; }
-    template<class Function> Function GetProc(const char* name, bool required = true) const { // -4703 when missing
+    // PixError::IllegalLibrary when a required one is missing
+    template<class Function> Function GetProc(const char* name, bool required = true) const {
         return reinterpret_cast<Function>(FindProc(name, required));
     }
 private:
@@ -31,7 +32,8 @@ public:
     CImageInfo* GetFilterImage(CFilterParams* requests, CImageInfo* page) const;
 };
 
-// A filter takes a page whole with Process, or in bands of lines: Start, Continue for each further one, Finish for the last.
+// A filter takes a page whole with Process, or in bands of lines: Start, Continue for each further one, Finish for the
+// last.
 class CFilter : public CFilterRequest {
 public:
     explicit CFilter(const std::string& library = "KORIP.DLL");

@@ -89,7 +89,7 @@ void SDK_DRIVERC::PutExtraQueueFromExtInfoQueue() {
 
 void SDK_DRIVERC::SendImageParameter(const FilterParameter& parameter) {
     WriteDriverLog("CustomFilterPages Image Parameter Send");
-    if (m_bEnding) ThrowError(-4433);
+    if (m_bEnding) ThrowError(PixError::Software);
     const auto send = [this](int id, long value) { PutBuffer(m_qExtra, std::make_unique<SDKMsgTagLongC>(id, value)); };
     const bool colour = parameter.TrueSamplesPerPixel == 3;
     send(258, parameter.TrueBitsPerSample);
@@ -104,15 +104,16 @@ void SDK_DRIVERC::SendImageParameter(const FilterParameter& parameter) {
 void SDK_DRIVERC::SendImageData1M(ImagePtr image, const FilterParameter& parameter) {
     if (!image) return;
     constexpr size_t Largest = 0x100000;
-    if (image->GetSpp() != 1 && image->GetSpp() != 3) ThrowError(-4523);
+    if (image->GetSpp() != 1 && image->GetSpp() != 3) ThrowError(PixError::Unknown);
     if (image->GetSpp() == 1 && image->IsWhiteZero() != (parameter.Photo == 0)) image->Invert();
     const auto send = [this](DataMsgPtr message) {
-        if (m_bEnding) ThrowError(-4433);
+        if (m_bEnding) ThrowError(PixError::Software);
         PutBuffer(m_qExtra, std::move(message));
     };
     const size_t size = image->GetSize();
     if (size <= Largest)
-        if (BlockMemory pixels = image->DetachBuffer()) return send(std::make_unique<SDKMsgDataC>(std::move(pixels), size));
+        if (BlockMemory pixels = image->DetachBuffer())
+            return send(std::make_unique<SDKMsgDataC>(std::move(pixels), size));
     for (size_t done = 0; done < size; done += Largest) {
         auto message = std::make_unique<SDKMsgDataC>(std::min(size - done, Largest));
         std::memcpy(message->GetData().data(), image->GetBuffer() + done, message->GetSize());

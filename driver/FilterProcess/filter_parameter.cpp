@@ -6,9 +6,9 @@ bool FilterParameter::NeedsBinaryCleanup() const {
 }
 
 bool FilterParameter::NeedsPageProcessing() const {
-    return Is(FilterState::TextEnhanced) || Is(FilterState::AutoSize) || Is(FilterState::Deskew) || NeedsAutoExposure() ||
-           CropDetect != 0 || IsScaled() || Is(FilterState::PageRotation) || Is(FilterState::Barcode) ||
-           Is(FilterState2::AddOn) || IsJpeg();
+    return Is(FilterState::TextEnhanced) || Is(FilterState::AutoSize) || Is(FilterState::Deskew) ||
+           NeedsAutoExposure() || CropDetect != 0 || IsScaled() || Is(FilterState::PageRotation) ||
+           Is(FilterState::Barcode) || Is(FilterState2::AddOn) || IsJpeg();
 }
 
 long FilterParameter::GetInputLines(long bytes) const {

@@ -62,7 +62,7 @@ void PageFilter::NextPage() {
 
 bool PageFilter::Handle(MsgPtr message) {
     const int type = message->GetMsgType();
-    if (m_Driver.m_bEnding) ThrowError(-4433);
+    if (m_Driver.m_bEnding) ThrowError(PixError::Software);
     if (type == SDK_MSG_ERROR && m_bMarked) m_Driver.SendImageParameter(m_Parameter);
     if (EndsScan(*message)) {
         WriteDriverLog("SDK_DRIVERC ThreadProcess  ->  EXIT_Check Yes");
@@ -104,7 +104,7 @@ void PageFilter::TakeData(DataMsgPtr data) {
     if (data->GetSize() == 0) return;
     m_Parameter.m_lReceivedLines += m_Parameter.GetInputLines(long(data->GetSize()));
     ImagePtr block = m_Driver.CreateImageInfoFromMessage(*data, m_Parameter);
-    if (!block) ThrowError(-4500);
+    if (!block) ThrowError(PixError::NoMemory);
     data.reset();
     TakeBlock(m_Driver.PreFilterBlock(std::move(block), m_Parameter));
 }
@@ -135,7 +135,7 @@ void PageFilter::FinishPage() {
 void PageFilter::FinishJpegPage() {
     m_Driver.SendImageParameter(m_Parameter);
     if (m_Jpeg.IsEmpty()) return;
-    if (m_Driver.m_bEnding) ThrowError(-4433);
+    if (m_Driver.m_bEnding) ThrowError(PixError::Software);
     m_Driver.PutBuffer(m_Driver.m_qExtra, m_Jpeg.JoinBufferData());
 }
 

@@ -37,8 +37,8 @@ FilterContext& SDK_DRIVERC::GetFilterContext() {
 void SDK_DRIVERC::BeginFilterProcess(FilterParameter& parameter) {
     FilterContext& context = GetFilterContext();
     parameter.FilterIndex = &context - m_FilterContexts;
-    WriteDriverLogF("BeginFilterProcess Width=%ld Length=%ld XRes=%ld nFilterIndex=%ld", parameter.Width, parameter.Length,
-                    long(parameter.XRes.IntegerPart()), parameter.FilterIndex);
+    WriteDriverLogF("BeginFilterProcess Width=%ld Length=%ld XRes=%ld nFilterIndex=%ld", parameter.Width,
+                    parameter.Length, long(parameter.XRes.IntegerPart()), parameter.FilterIndex);
     context = {std::make_unique<CFilter>(), 0};
 }
 void SDK_DRIVERC::EndFilterProcess() {
@@ -57,7 +57,7 @@ ImagePtr SDK_DRIVERC::PreFilterBlock(ImagePtr image, FilterParameter& parameter)
 
 ImagePtr SDK_DRIVERC::BlockFilterProcess(ImagePtr block, FilterParameter& parameter) {
     FilterContext& context = m_FilterContexts[parameter.FilterIndex];
-    if (!context.pFilter) ThrowError(-4433);
+    if (!context.pFilter) ThrowError(PixError::Software);
     if (!block) return nullptr;
     long flags = 0;
     if (context.lLines == 0) flags |= FirstBlock;
@@ -65,7 +65,7 @@ ImagePtr SDK_DRIVERC::BlockFilterProcess(ImagePtr block, FilterParameter& parame
     if (context.lLines >= parameter.Length) flags |= LastBlock;
     for (const Step& step : Steps) block = (this->*step.run)(std::move(block), parameter, flags);
     block = FLTFinish(std::move(block), parameter, flags);
-    if (!block) ThrowError(-4500);
+    if (!block) ThrowError(PixError::NoMemory);
     if (flags & LastBlock) context.lLines = 0;
     return block;
 }
@@ -79,7 +79,7 @@ ImagePtr SDK_DRIVERC::PageFilterProcess(ImagePtr page, FilterParameter& paramete
         if (page) DumpImage(*this, *page, step.dump);
     }
     page = FLTFinish(std::move(page), parameter, flags);
-    if (!page) ThrowError(-4500);
+    if (!page) ThrowError(PixError::NoMemory);
     WriteDriverLog("PageFilterProcess End");
     return page;
 }
@@ -97,9 +97,9 @@ ImagePtr SDK_DRIVERC::CreateImageInfoFromMessage(SDKMsgDataC& data, const Filter
 
 ImagePtr SDK_DRIVERC::CreateImageInfoFromBuffer(CLargeBuffer& page, const FilterParameter& parameter) {
     const long line = parameter.GetInputLineSync();
-    if (line <= 0) ThrowError(-4433);
-    auto image = std::make_unique<CImageInfo>(parameter.Width, line, long(page.GetSize()) / line, parameter.BitsPerSample,
-                                              parameter.TrueSamplesPerPixel, 0);
+    if (line <= 0) ThrowError(PixError::Software);
+    auto image = std::make_unique<CImageInfo>(parameter.Width, line, long(page.GetSize()) / line,
+                                              parameter.BitsPerSample, parameter.TrueSamplesPerPixel, 0);
     page.SetPointer(0);
     page.Read(image->GetBuffer(), std::min(page.GetSize(), image->GetSize()));
     DescribeImage(*image, parameter);

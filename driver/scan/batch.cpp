@@ -7,8 +7,6 @@
 #include "sdklib/tags/tag_scopes.h"
 
 namespace {
-constexpr int NoPage = -4401, Cancelled = -4526;
-
 // The next batch counts its commands anew.
 CCommandStatistics TakeStatistics() {
     const CCritSecLock lock(GetCommandLock());
@@ -26,7 +24,7 @@ void SDK_DRIVERC::ScanBatchStart(long flags) {
     try {
         RunStep(&SDK_DRIVERC::StartBatch, flags);
     } catch (int code) {
-        if (code == Cancelled) m_bScanCancel = false;
+        if (code == PixError::Cancelled) m_bScanCancel = false;
         throw;
     }
     WriteDriverLog("ScanBatchStart END");
@@ -73,7 +71,8 @@ void SDK_DRIVERC::CheckElapsedTime(long procCode) {
     constexpr unsigned long Tenth = 100;
     if (m_bPageFed || IsPageBuffered() || (procCode != 1 && procCode != 2) || ScanAhead == 1) return;
     if (!m_bPanelStopPending.exchange(false)) return;
-    if ((GetTickCount() - m_lLastPageTime) / Tenth <= static_cast<unsigned long>(long(MaxTime))) ThrowError(NoPage);
+    if ((GetTickCount() - m_lLastPageTime) / Tenth <= static_cast<unsigned long>(long(MaxTime)))
+        ThrowError(PixError::NoPage);
 }
 
 // ---- End ----
@@ -103,7 +102,7 @@ void SDK_DRIVERC::FinishBatch(long flags) {
     ResetPageState();
     m_bPageFed = false;
     EraseLostPages();
-    if (m_bScanCancel || (m_lLastScanError != 0 && m_lLastScanError != NoPage)) ForgetFailedPage();
+    if (m_bScanCancel || (m_lLastScanError != 0 && m_lLastScanError != PixError::NoPage)) ForgetFailedPage();
 
     const bool keepsPage = m_bReSamplingNotErase;
     if (m_bScanAheadActive) m_bScanStopRequest = m_bStopKeyPending = false;
@@ -135,7 +134,7 @@ void SDK_DRIVERC::FinishBatch(long flags) {
         m_pKorPanel->SetState(1, false);
         SendSettingsToPanel(0, 4);
     }
-    if (m_lLastScanError == NoPage) tryTo("GetReadPanel", [this] { ClearKeysPressed(); });
+    if (m_lLastScanError == PixError::NoPage) tryTo("GetReadPanel", [this] { ClearKeysPressed(); });
     m_NoPageTimer.Stop();
     m_ManualFeedPanelWait.ClearTimer();
     SDKDriverBaseC::ScanBatchFinish(flags);
@@ -163,7 +162,7 @@ void SDK_DRIVERC::ScanCancel(long flags) {
     SDKDriverBaseC::ScanCancel(flags);
     ScanCancelCommon();
     WriteDriverLog("ScanCancel End");
-    ThrowError(Cancelled);
+    ThrowError(PixError::Cancelled);
 }
 
 void SDK_DRIVERC::SetScanCancel() {

@@ -5,7 +5,6 @@
 #include <algorithm>
 
 namespace {
-constexpr int NotReady = -4400, NoPage = -4401, Software = -4433, EndOfImage = -4700;
 constexpr long Flatbed = 1, ReadsBothSides = 0x2; // a bit of TagReadPage
 } // namespace
 
@@ -25,7 +24,7 @@ void SDK_DRIVERC::InitializeScanner() {
             WriteDriverLog("SCSI InitializeScanner Break While Loop");
             break;
         } catch (int code) {
-            if (code != NotReady) throw;
+            if (code != PixError::NotReady) throw;
             WriteDriverLog("SCSI InitializeScanner TestUnitReady Not Ready");
             Sleep(BetweenTries);
         }
@@ -134,16 +133,16 @@ void SDK_DRIVERC::FeedPage(bool waitOnPanel, bool firstLoad) {
     constexpr long PollInterval = 100;
     try {
         const bool hasNoSheet = !m_bPageFed && !m_ScannerState.Is(bScan); // the last one leaves the feeder empty
-        if (hasNoSheet && IsAutoFeedMode() && !GetReadPaperCheck()) ThrowError(NoPage);
+        if (hasNoSheet && IsAutoFeedMode() && !GetReadPaperCheck()) ThrowError(PixError::NoPage);
         if (DocumentPlace != Flatbed) {
             if (firstLoad) SendInitialSettings();
             ObjectPosition(firstLoad ? LoadAndPosition : Load);
             const bool hasPaper = !m_Device.IsNoDevice() || ManualFeedEx == 0 || GetAsyncKeyState(VK_CONTROL) < 0;
-            if (!hasPaper) ThrowError(NoPage);
+            if (!hasPaper) ThrowError(PixError::NoPage);
         }
     } catch (int) {
         if (!waitOnPanel || ManualFeedEx == 0 || !m_pKorPanel) throw;
-        if (WaitForPaper(PollInterval) & PanelStop) ThrowError(NoPage);
+        if (WaitForPaper(PollInterval) & PanelStop) ThrowError(PixError::NoPage);
     }
     m_bPageFed = true;
 }
@@ -198,7 +197,7 @@ int SDK_DRIVERC::ReadTransfer(Bytes destination) {
     m_lSimulatedBytesSent += long(destination.size());
     if (long(destination.size()) <= left) return 0;
     m_dwShortTransferResidue = destination.size() - std::max(left, 0l);
-    return EndOfImage;
+    return PixError::EndOfImage;
 }
 
 int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, long wanted) {
@@ -213,14 +212,14 @@ int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, long wanted) {
         code = ReadTransfer(buffer.subspan(received, count));
         if (code == 0) received += count;
         // What the scanner reports missing is no more than was asked for.
-        if (code == EndOfImage) received += count - std::min<size_t>(m_dwShortTransferResidue, count);
+        if (code == PixError::EndOfImage) received += count - std::min<size_t>(m_dwShortTransferResidue, count);
     }
     data.SetSize(received);
-    if (code != 0 && code != EndOfImage) return code;
+    if (code != 0 && code != PixError::EndOfImage) return code;
 
     if (GetWindowFormat().isJpeg && !m_ScannerState.Is(bStartSCSIReadDataSendDoneYes))
         CorrectJpegSize(data.GetData());
-    if (code == EndOfImage) {
+    if (code == PixError::EndOfImage) {
         AllReset(0, bReSamplingParameterSet | bReSamplingScan);
         CountPage();
     }
@@ -233,12 +232,12 @@ TranStatus SDK_DRIVERC::ReadTransferByteCalc(long budget, const ImageForm& form)
     const unsigned long lineBytes = GetByteSync(form) * samples * (m_bBothSides ? 2 : 1);
     unsigned long lines = budget / lineBytes & ~1ul;
     while (lines * lineBytes % m_lReadLineUnit != 0) --lines;
-    if (lines == 0) ThrowError(Software);
+    if (lines == 0) ThrowError(PixError::Software);
     return {lines, lineBytes, lines * lineBytes};
 }
 
 long SDK_DRIVERC::GetByteSync(const ImageForm&) {
     const long bytes = (long(Inquiry().WindowWidth) + 3) & ~3l;
-    if (bytes <= 0) ThrowError(Software);
+    if (bytes <= 0) ThrowError(PixError::Software);
     return bytes;
 }

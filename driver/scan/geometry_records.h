@@ -2,7 +2,8 @@
 #pragma once
 #include "KorClassLib/rational.h"
 
-struct PaperSizeInfo { Rational OutWidth, OutLength, FeedWidth, FeedLength; }; // as delivered, as it lies in the scanner
+// Out: as delivered; Feed: as it lies in the scanner
+struct PaperSizeInfo { Rational OutWidth, OutLength, FeedWidth, FeedLength; };
 struct PaperPixels { long OutWidth = 0, OutLength = 0, FeedWidth = 0, FeedLength = 0; };
 struct AreaPixels {
     long X = 0, Y = 0, Width = 0, Length = 0;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 namespace {
-constexpr int Software = -4433, Other = -4523;
 constexpr size_t ReadSize = 0x100000, BlockSize = 0x10000;
 // What GetDuplexType tells of the two sides in one stream
 enum DuplexType { EachLine = 1, EachByte = 2, EachSideAStream = 4 };
@@ -26,7 +25,7 @@ DataMsgPtr SDK_DRIVERC::AllocateBlockBuffer(CPageImageBuffer& page) {
     const size_t lineBytes = page.lLineBytes;
     const size_t paddedLine = RoundUp(lineBytes, std::max(m_lByteSync, 1l));
     const size_t group = paddedLine * SamplesPerPixel; // the planes of a line stay together
-    if (group == 0 || group > BlockSize) ThrowError(Software);
+    if (group == 0 || group > BlockSize) ThrowError(PixError::Software);
     const size_t lines = std::min(BlockSize / group * group / paddedLine, left / lineBytes);
     page.bEndReached = left - lines * lineBytes < lineBytes;
     data->SetSize(lines * paddedLine);
@@ -51,7 +50,7 @@ std::pair<DataMsgPtr, DataMsgPtr> SDK_DRIVERC::SplitReadData(DataMsgPtr source, 
     if (mode == FrontOnly) return {std::move(source), nullptr};
     const int type = GetDuplexType();
     if (!source || mode < FrontOnly || mode > BackAndFront || (type != EachLine && type != EachByte))
-        ThrowError(Software);
+        ThrowError(PixError::Software);
     const auto take = [&](bool first) {
         const size_t start = first ? 0 : type == EachLine ? frontBytes : 1;
         return TakeSide(source->GetData(), start, type == EachLine ? 1 : 2, frontBytes + backBytes,
@@ -65,7 +64,7 @@ void SDK_DRIVERC::WritePageData(DataMsgPtr& data, bool last, bool writeFront, bo
     if (GetDuplexType() == EachSideAStream) return;
     constexpr long SidesBits = 0x3, BlankSkip = 0x4;
     const long sides = TagReadPage;
-    if (splitMode == 0 && (sides & ~(SidesBits | BlankSkip))) ThrowError(Other);
+    if (splitMode == 0 && (sides & ~(SidesBits | BlankSkip))) ThrowError(PixError::Unknown);
     const int mode = splitMode == 0              ? FrontOnly + int(sides & SidesBits)
                      : splitMode <= BackAndFront ? splitMode
                                                  : FrontAndBack;
@@ -83,7 +82,7 @@ void SDK_DRIVERC::WritePageData(DataMsgPtr& data, bool last, bool writeFront, bo
 // The filtered page takes the place of what the scanner delivered.
 void SDK_DRIVERC::WriteImageData(CPageImageBuffer& page) {
     if (!page.bImageFilterDone) return;
-    if (!page.pPage) ThrowError(Software);
+    if (!page.pPage) ThrowError(PixError::Software);
     page.Clear();
     page.Write(page.pPage->GetBuffer(), page.pPage->GetSize(), true);
     page.lLineBytes = page.pPage->Sync();

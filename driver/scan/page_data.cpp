@@ -4,7 +4,6 @@
 #include <cstdlib>
 
 namespace {
-constexpr int EndOfZone = -4522, EndOfImage = -4700;
 constexpr long OnlyBack = 1, EachSideAStream = 4;
 } // namespace
 
@@ -18,7 +17,7 @@ void SDK_DRIVERC::ScanReadData(MsgPtr&, long flags) {
     try {
         RunStep(&SDK_DRIVERC::ScanReadDataProc, flags);
     } catch (int code) {
-        if (code == EndOfZone && IsTwainHost() && !std::exchange(m_bTwainPageEndDone, true)) {
+        if (code == PixError::EndOfZone && IsTwainHost() && !std::exchange(m_bTwainPageEndDone, true)) {
             HelperSaveBuffer();
             if (std::exchange(m_bTwainExecBatchSep, false)) TwainExecBatchSep(false);
         }
@@ -45,7 +44,7 @@ void SDK_DRIVERC::ScanReadDataProc(long flags) {
         ++m_lPagesScanned;
         PageProcessingDone();
         WriteDriverLog("ScanReadData PIX_ERR_ENDZONE");
-        ThrowError(EndOfZone);
+        ThrowError(PixError::EndOfZone);
     }
     WriteDriverLog("ScanReadData END");
 }
@@ -72,8 +71,8 @@ bool SDK_DRIVERC::ReadBlock() {
     DataMsgPtr data = AllocateReadBuffer();
     if (!std::exchange(m_bTransferSizeCached, true)) m_TranStatus = ReadTransferByteCalc(long(data->GetCapacity()));
     const int code = ReadRound(*data, long(m_TranStatus.dwTranByteCount));
-    if (code != 0 && code != EndOfImage) ThrowError(code);
-    const bool isComplete = code == EndOfImage;
+    if (code != 0 && code != PixError::EndOfImage) ThrowError(code);
+    const bool isComplete = code == PixError::EndOfImage;
     if (isComplete && !GetWindowFormat().isJpeg)
         data->SetSize(data->GetSize() / m_TranStatus.dwLineBytes * m_TranStatus.dwLineBytes);
     if (m_bBothSides) WritePageData(data, isComplete, false, true);

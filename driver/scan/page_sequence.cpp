@@ -3,7 +3,6 @@
 #include "driver/sdk_driver.h"
 
 namespace {
-constexpr int NoPage = -4401, WrongState = -4438, Cancelled = -4526, CancelledAtPanel = -4701;
 constexpr long BlankSkip = 0x4; // a bit of TagReadPage
 enum ProcCode : long { FirstPage = 1, PaperQuestion = 2, Continuation = 3 };
 
@@ -62,7 +61,7 @@ void SDK_DRIVERC::JudgePage() {
 // The stop key lets one more sheet through. Asked before that sheet is loaded: a loaded one would leave unscanned.
 void SDK_DRIVERC::CheckStopKey() {
     if (IsPageBuffered() || ScanAhead == 1) return;
-    if (m_bScanStopRequest) ThrowError(NoPage);
+    if (m_bScanStopRequest) ThrowError(PixError::NoPage);
     if (m_bStopKeyPending.exchange(false)) m_bScanStopRequest = true;
 }
 
@@ -84,11 +83,12 @@ SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
     bool stops = m_bScanStopRequest.exchange(false);
     AllReset(0, AllScannerFlags);
     // A batch of limited length is used up.
-    if (error == WrongState && (TagReadPage & BlankSkip) && m_wMaxDocuments != 0) ThrowError(NoPage);
-    if (error == CancelledAtPanel) error = Cancelled;
-    if (error != NoPage || ManualFeedEx == 0) ThrowError(error);
-    if (ScanAhead == 1 && m_bScanStop.exchange(false)) ThrowError(NoPage);
-    if (!m_pKorPanel) ThrowError(NoPage);
+    if (error == PixError::WrongState && (TagReadPage & BlankSkip) && m_wMaxDocuments != 0)
+        ThrowError(PixError::NoPage);
+    if (error == PixError::CancelledAtPanel) error = PixError::Cancelled;
+    if (error != PixError::NoPage || ManualFeedEx == 0) ThrowError(error);
+    if (ScanAhead == 1 && m_bScanStop.exchange(false)) ThrowError(PixError::NoPage);
+    if (!m_pKorPanel) ThrowError(PixError::NoPage);
 
     CheckPanelStop(Continuation);
     AfterError next = AfterError::Finish;
@@ -96,7 +96,7 @@ SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
         if (m_NoPageTimer.IsRunning()) {
             WriteDriverLog("m_NoPageTimer.THROW(PIX_ERR_NOPAGE)");
             m_bStartKeyPressed = false;
-            ThrowError(NoPage);
+            ThrowError(PixError::NoPage);
         }
         ObjectPosition(0);
         const long keys = WaitForPaper(PollInterval);
@@ -111,7 +111,7 @@ SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
             WriteDriverLog("m_NoPageTimer.SetTime()");
             m_NoPageTimer.SetTime();
         }
-        ThrowError(NoPage);
+        ThrowError(PixError::NoPage);
     }
     if (m_Device.IsNoDevice()) ++m_nSimulatedNoPages;
     RefreshSide();

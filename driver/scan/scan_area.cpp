@@ -44,7 +44,7 @@ static void Show(InchTagC& tag, const Rational& inches) {
 void SDK_DRIVERC::RestoreScanArea(long window) {
     long index = window < 0 ? WindowCountFront - window : window;
     if (index > 0) --index;
-    if (index >= long(m_lpBatchScanSize.size())) ThrowError(-4433);
+    if (index >= long(m_lpBatchScanSize.size())) ThrowError(PixError::Software);
     BatchScanSize& size = m_lpBatchScanSize[index];
     if (TagRotationPage != m_lBatchScanSizeRotation) {
         m_lBatchScanSizeRotation = TagRotationPage;
@@ -139,7 +139,7 @@ long SDK_DRIVERC::GetCenteredOffset(long width, long offset, long resolution) {
     constexpr long Percent = 100;
     const InquiryInfo scanner = Inquiry();
     const long scale = scanner.Basic_X_Resolution * Percent / std::max(resolution, 1l);
-    if (scale == 0) ThrowError(-4433);
+    if (scale == 0) ThrowError(PixError::Software);
     return offset + (long(scanner.WindowWidth) * Percent / scale - width) / 2;
 }
 

@@ -6,7 +6,6 @@
 #include <exception>
 
 namespace {
-constexpr int NoPage = -4401, Jam = -4426, Cancelled = -4526;
 constexpr int ProcessThisPage = 2099;
 
 class ThreadLogName {
@@ -39,7 +38,7 @@ void SDK_DRIVERC::ScanPages(long pages, long flags) {
     try {
         SDKDriverBaseC::ScanPages(pages, flags);
     } catch (int code) {
-        if (code == Cancelled) m_bScanCancel = false;
+        if (code == PixError::Cancelled) m_bScanCancel = false;
         error = std::current_exception();
     } catch (...) {
         error = std::current_exception();
@@ -96,7 +95,7 @@ bool SDK_DRIVERC::ScanPageLoadedProc(long flags) {
     if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
     m_bTransferSizeCached = false;
     m_lStepArgument = flags;
-    if (ManualFeedEx != FeedsByHand && DocumentPlace == Flatbed) ThrowError(NoPage);
+    if (ManualFeedEx != FeedsByHand && DocumentPlace == Flatbed) ThrowError(PixError::NoPage);
 
     m_lDetectJobSepMode = DetectJobSep;
     CheckElapsedTime(2);
@@ -106,11 +105,11 @@ bool SDK_DRIVERC::ScanPageLoadedProc(long flags) {
     if (m_pKorPanel && ManualFeedEx != 0 && PanelMode != 0) ShowScanPanel(SW_SHOWNA, false);
     try {
         PageScan(2);
-        if (m_Device.IsNoDevice() && IsHeld(VK_SHIFT)) ThrowError(NoPage);
+        if (m_Device.IsNoDevice() && IsHeld(VK_SHIFT)) ThrowError(PixError::NoPage);
     } catch (int code) {
         WriteDriverLogF("ScanPageLoaded throw %d", code);
         AbandonLoadedPage();
-        if (code == Cancelled) m_bScanCancel = false;
+        if (code == PixError::Cancelled) m_bScanCancel = false;
         throw;
     }
     LogWindowGeometry("ScanPageLoaded END");
@@ -137,13 +136,12 @@ void SDK_DRIVERC::AbandonLoadedPage() {
 
 // The steps that clean up behind a page ask for its error.
 void SDK_DRIVERC::RunStep(void (SDK_DRIVERC::*step)(long), long flags) {
-    constexpr int BatchSeparation = -4464, EndOfZone = -4522; // no errors
     try {
         if (EraseLostPages()) CheckSheetLost();
         (this->*step)(flags);
     } catch (...) {
         const int code = CaughtError();
-        if (code != BatchSeparation && code != EndOfZone) m_lLastScanError = code;
+        if (code != PixError::BatchSeparation && code != PixError::EndOfZone) m_lLastScanError = code;
         throw;
     }
 }
@@ -152,7 +150,7 @@ void SDK_DRIVERC::ScanPageStart(long flags) {
     try {
         RunStep(&SDK_DRIVERC::ScanPageStartProc, flags);
     } catch (int code) {
-        if (code == Cancelled) m_bScanCancel = false;
+        if (code == PixError::Cancelled) m_bScanCancel = false;
         throw;
     }
 }
@@ -168,7 +166,7 @@ void SDK_DRIVERC::ScanPageStartProc(long flags) {
                         m_lPagesScanned, m_iNumberOfPages, m_dwPagesToScan, m_bContinuePage);
         WriteDriverLogF("m_bFront = %d, Brightness = %ld, Contrast = %ld", m_bFront, long(Brightness), long(Contrast));
     }
-    if (m_bScanCancel) ThrowError(Cancelled);
+    if (m_bScanCancel) ThrowError(PixError::Cancelled);
 
     PreScanPageStart(flags);
     MeasureAheadonpagescanByScanPageStart();
@@ -190,8 +188,8 @@ void SDK_DRIVERC::ScanPageStartProc(long flags) {
     if (m_Device.IsNoDevice()) {
         m_lSimulatedPageBytes = GetByteSync() * SamplesPerPixel * ImageLength;
         m_lSimulatedBytesSent = 0;
-        if (IsHeld(VK_SHIFT)) ThrowError(NoPage);
-        if (IsHeld(VK_MENU)) ThrowError(Jam);
+        if (IsHeld(VK_SHIFT)) ThrowError(PixError::NoPage);
+        if (IsHeld(VK_MENU)) ThrowError(PixError::Jam);
     }
     WriteDriverLog("ScanPageStart END");
 }

@@ -106,11 +106,11 @@ void SDK_DRIVERC::PatchCodeBatchPartitionProc() {
     }
     if (endsQuietly) {
         WriteDriverLog("PatchCodeBatchPartitionProc: throw PIX_ERR_ENDZONE");
-        ThrowError(-4522);
+        ThrowError(PixError::EndOfZone);
     }
     if (separation.endsPage) {
         WriteDriverLog("PatchCodeBatchPartitionProc: throw PIX_ERR_BATCHSEP");
-        ThrowError(-4464);
+        ThrowError(PixError::BatchSeparation);
     }
 }
 

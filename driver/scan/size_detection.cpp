@@ -7,7 +7,7 @@ void SDK_DRIVERC::MirrorDetectedArea() {
     if (front.bSizeNotice == back.bSizeNotice) return;
     const InquiryInfo scanner = Inquiry();
     const long scale = scanner.Basic_X_Resolution / std::max(Rational(XResolution).IntegerPart(), 1l);
-    if (scale == 0) ThrowError(-4433);
+    if (scale == 0) ThrowError(PixError::Software);
     const ScanAreaRecord& found = front.bSizeNotice ? front : back;
     ScanAreaRecord& other = front.bSizeNotice ? back : front;
     const long x = long(scanner.WindowWidth) / scale - found.lX - found.lWidth;

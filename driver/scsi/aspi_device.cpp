@@ -26,12 +26,12 @@ unsigned long ReadPageLimit(const SRB_HAInquiry& adapter) { return (ReadAdapterV
 
 ScsiAddress ScsiAddress::Parse(const std::string& connection) {
     static constexpr std::string_view Bus = "SCSI ";
-    if (!connection.starts_with(Bus)) ThrowError(-4501);
+    if (!connection.starts_with(Bus)) ThrowError(PixError::Parameter);
     const char* at = connection.data() + Bus.size();
     const char* const end = connection.data() + connection.size();
     const auto readNumber = [&](unsigned char& number) {
         const auto [next, error] = std::from_chars(at, end, number);
-        if (error != std::errc()) ThrowError(-4501);
+        if (error != std::errc()) ThrowError(PixError::Parameter);
         at = next;
     };
     const auto skip = [&](char character) { return at != end && *at == character && ++at; };
@@ -43,7 +43,7 @@ ScsiAddress ScsiAddress::Parse(const std::string& connection) {
         readNumber(address.target);
     }
     if (skip(':')) readNumber(address.unit);
-    if (at != end) ThrowError(-4501);
+    if (at != end) ThrowError(PixError::Parameter);
     return address;
 }
 
@@ -75,7 +75,7 @@ void AspiDevice::Initialize(long flags) {
     m_hEvent = CreateEventA(nullptr, true, false, nullptr);
     if (m_hEvent) return;
     Terminate();
-    ThrowError(-4500);
+    ThrowError(PixError::NoMemory);
 }
 
 void AspiDevice::Terminate() {
@@ -127,7 +127,7 @@ void AspiDevice::RescanBus() {
 void AspiDevice::Open(const std::string& connection) {
     m_Address = ScsiAddress::Parse(connection);
     m_Inquiry = {};
-    if (!m_hLibrary) ThrowError(NoConnection);
+    if (!m_hLibrary) ThrowError(PixError::NoConnection);
     m_dwMaxTransfer = NoLimit;
     SRB_HAInquiry adapter;
     AskAdapter(adapter, m_Address.adapter);
@@ -277,8 +277,8 @@ void AspiDevice::Cancel() {
 }
 
 void AspiDevice::Execute(const ScsiRequest& request, SDKDriverBaseC* driver) {
-    if (!m_hLibrary) ThrowError(NoConnection);
-    if (request.cdb.size() > sizeof m_pRequest->CDBByte) ThrowError(-4501);
+    if (!m_hLibrary) ThrowError(PixError::NoConnection);
+    if (request.cdb.size() > sizeof m_pRequest->CDBByte) ThrowError(PixError::Parameter);
     m_bCancelled = false;
     ResetEvent(m_hEvent);
     SendTimeout();
@@ -286,7 +286,7 @@ void AspiDevice::Execute(const ScsiRequest& request, SDKDriverBaseC* driver) {
     m_pSend(m_pRequest.get());
     if (!WaitForEnd()) {
         AbortHungCommand(driver);
-        ThrowError(-4410);
+        ThrowError(PixError::TimedOut);
     }
     SDKDebugPrint(2, "Command done; status == 0x%x(srb), 0x%x(ha), 0x%x(targ)\n", m_pRequest->SRB_Status,
                   m_pRequest->SRB_HaStat, m_pRequest->SRB_TargStat);
@@ -327,11 +327,11 @@ void AspiDevice::CheckStatus(const unsigned char* requestBlock) {
     constexpr size_t Status = offsetof(SRB_ExecSCSICmd, SRB_Status), Adapter = offsetof(SRB_ExecSCSICmd, SRB_HaStat),
                      Target = offsetof(SRB_ExecSCSICmd, SRB_TargStat);
     if (requestBlock[Status] != SS_COMP) ThrowError(GetStatusError(requestBlock[Status]));
-    if (requestBlock[Adapter] != 0) ThrowError(CommandFailed);
+    if (requestBlock[Adapter] != 0) ThrowError(PixError::CommandFailed);
     switch (requestBlock[Target]) {
     case TARGET_GOOD: return;
-    case TARGET_BUSY: ThrowError(-4437);
+    case TARGET_BUSY: ThrowError(PixError::NoConnection);
     case TARGET_RESERVED: ThrowError(-4579);
-    default: ThrowError(CommandFailed);
+    default: ThrowError(PixError::CommandFailed);
     }
 }

@@ -11,7 +11,7 @@ class SDKDriverBaseC;
 
 struct ScsiAddress {
     unsigned char adapter = 0, target = 0, unit = 0;
-    static ScsiAddress Parse(const std::string& connection); // -4501: no such name
+    static ScsiAddress Parse(const std::string& connection); // PixError::Parameter: no such name
     std::string GetName(bool withUnit) const;
 };
 
@@ -27,13 +27,14 @@ public:
     void Initialize(long flags); // 1: enumerate logical units too
     void Terminate();
     void RescanBus();
-    void Open(const std::string& connection); // -4437: no ASPI here
+    void Open(const std::string& connection); // PixError::NoConnection: no ASPI here
     void IterateBegin();
     bool IterateNext(std::string& name, std::string& description);
     bool Match(const std::string& inquiryTemplate, const std::string& mask, long length);
     long SetTimeout(long milliseconds); // answers the time-out before
 
-    void Execute(const ScsiRequest& request, SDKDriverBaseC* driver); // -4410: it hung. Else CheckStatus tells the end.
+    // PixError::TimedOut: it hung. Else CheckStatus tells the end.
+    void Execute(const ScsiRequest& request, SDKDriverBaseC* driver);
     void Cancel(); // for another thread: a command that does not end soon is aborted
     const unsigned char* GetRequestBlock() const { return &m_pRequest->SRB_Cmd; }
     static void CheckStatus(const unsigned char* requestBlock); // throws the code of a failure

@@ -25,7 +25,9 @@ struct SDKCmdFieldC {
 
 constexpr SDKCmdFieldC Byte(const char* name, unsigned long initial = 0) { return {CMDType::Byte, name, 1, initial}; }
 constexpr SDKCmdFieldC Word(const char* name, unsigned long initial = 0) { return {CMDType::Word, name, 2, initial}; }
-constexpr SDKCmdFieldC Triple(const char* name, unsigned long initial = 0) { return {CMDType::Triple, name, 3, initial}; }
+constexpr SDKCmdFieldC Triple(const char* name, unsigned long initial = 0) {
+    return {CMDType::Triple, name, 3, initial};
+}
 constexpr SDKCmdFieldC Dword(const char* name, unsigned long initial = 0) { return {CMDType::Dword, name, 4, initial}; }
 constexpr SDKCmdFieldC Container() { return {CMDType::Container, "bitfield", 1}; }
 constexpr SDKCmdFieldC Area(const char* name, int size) { return {CMDType::Area, name, size}; } // of zeros

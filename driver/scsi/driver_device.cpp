@@ -80,20 +80,19 @@ void DriverDevice::CheckError(int code, const unsigned char* request) {
     try {
         return StiDevice::CheckError(code, request);
     } catch (int failure) {
-        if (failure != CommandFailed) throw;
+        if (failure != PixError::CommandFailed) throw;
     }
     HandleSense();
 }
 
 void DriverDevice::HandleSense() {
-    constexpr int HardwareProblem = -4431;
     SDK_DRIVERC& driver = GetDriver();
     Command<SenseData> sense;
     driver.RequestSense(sense);
     const SenseMeaning meaning = DecodeSense(sense);
-    if (meaning.code == EndOfImage) {
+    if (meaning.code == PixError::EndOfImage) {
         if (OwnsScan()) driver.m_dwShortTransferResidue = sense.Get<"dwInformationBytes">();
-        ThrowError(EndOfImage);
+        ThrowError(PixError::EndOfImage);
     }
     if (meaning.losesPages) driver.m_nSheetLostBy = meaning.code;
     if (OwnsScan()) {
@@ -103,7 +102,7 @@ void DriverDevice::HandleSense() {
     } else if (meaning.losesPages) {
         driver.m_bPagesLost = true;
     }
-    if (meaning.code == HardwareProblem && !m_bReadingHardwareError) ReadHardwareError();
+    if (meaning.code == PixError::Hardware && !m_bReadingHardwareError) ReadHardwareError();
     ThrowError(meaning.code);
 }
 

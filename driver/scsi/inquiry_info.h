@@ -13,9 +13,9 @@ struct InquiryInfo {
     long FunctionFlag = 0;
     unsigned char InstalledOption = 0; // 0x80 barcode reader, 0x40 imprinter, 0x20 endorser, 0x10 MICR
 
-    // To divide by: -4433 while the scanner has not told them
-    long GetBasicX() const { return Basic_X_Resolution ? Basic_X_Resolution : (ThrowError(-4433), 0); }
-    long GetBasicY() const { return Basic_Y_Resolution ? Basic_Y_Resolution : (ThrowError(-4433), 0); }
+    // To divide by: PixError::Software while the scanner has not told them
+    long GetBasicX() const { return Basic_X_Resolution ? Basic_X_Resolution : (ThrowError(PixError::Software), 0); }
+    long GetBasicY() const { return Basic_Y_Resolution ? Basic_Y_Resolution : (ThrowError(PixError::Software), 0); }
 };
 
 struct ServiceInfo { // counters and lamp times

@@ -55,7 +55,7 @@ void RunCommand(StiDevice& device, ScsiRequest request, CCommandStatistics& stat
     constexpr char Letters[] = {'N', 'R', 'W'};
     constexpr unsigned char ReadOfData = 0x28;
     const bool hasData = request.phase != DataPhase::None;
-    if (request.cdb.empty() || (hasData && request.data.empty())) ThrowError(-4500);
+    if (request.cdb.empty() || (hasData && request.data.empty())) ThrowError(PixError::NoMemory);
     const bool isRaw = hasData && !request.cdbLayout; // only the operation code tells how long it is
     const auto first = [&](size_t length) { return request.cdb.first(std::min(length, request.cdb.size())); };
 

@@ -86,7 +86,7 @@ bool SDK_DRIVERC::GetReadPaperCheck() {
     try {
         ExecuteReadData(Command<ReadPaperCDB>(), answer);
     } catch (int code) {
-        if (code != -4401) throw;
+        if (code != PixError::NoPage) throw;
     }
     WriteDriverLog("GetReadPaperCheck End");
     return m_Device.IsNoDevice() || answer.Get<"DocDetected">();
@@ -97,7 +97,7 @@ bool SDK_DRIVERC::ProbeObjectPosition() {
         ObjectPosition(1);
         ObjectPosition(2);
     } catch (int code) {
-        return code != -4401; // the scan itself will meet any other error
+        return code != PixError::NoPage; // the scan itself will meet any other error
     }
     return true;
 }

@@ -142,12 +142,12 @@ int SDK_DRIVERC::ReadDiagnosticErrorCode() {
 // The maker's library knows the errors of all models.
 std::string SDK_DRIVERC::GetHardwareErrorText(long code) {
     using GetMessageFunction = const char* (*)(const char* module, long error, long hardwareError, long);
-    constexpr long HardwareProblem = -4431;
     const LocaleContextGuard context(this);
     std::string text;
     if (const HMODULE library = LoadSharedLibrary("kordrvrerr.dll")) {
         const auto getMessage = reinterpret_cast<GetMessageFunction>(GetProcAddress(library, "KorGetMessage"));
-        const char* const message = getMessage ? getMessage(m_szModuleName.c_str(), HardwareProblem, code, 0) : nullptr;
+        const char* const message =
+            getMessage ? getMessage(m_szModuleName.c_str(), PixError::Hardware, code, 0) : nullptr;
         if (message) text = Translate(this, message);
         FreeLibrary(library);
     }

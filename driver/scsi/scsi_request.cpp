@@ -25,7 +25,7 @@ size_t GetCdbLength(unsigned char operationCode) {
     const size_t length = Lengths[operationCode >> 5];
     if (length != 0) return length;
     SDKDebugPrint(2, "throwing PIX_ERR_PARAM.  Couldn't calculate CDB Length.  must specify\n");
-    ThrowError(-4501);
+    ThrowError(PixError::Parameter);
 }
 
 int GetStatusError(unsigned long status) {
@@ -35,7 +35,7 @@ int GetStatusError(unsigned long status) {
     case 128: return -4558;
     case 129: return -4559;
     case 130: return -4560;
-    default: return CommandFailed;
+    default: return PixError::CommandFailed;
     }
 }
 

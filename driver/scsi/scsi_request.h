@@ -22,13 +22,11 @@ struct ScsiRequest {
     static ScsiRequest Write(const SDKCmdC& cdb, const SDKCmdC& data, size_t count = 0);
 };
 
-// How long the command is that begins with this operation code; -4501: that is not known
+// How long the command is that begins with this operation code; PixError::Parameter: that is not known
 size_t GetCdbLength(unsigned char operationCode);
 
-// What the buses answer when a command did not reach its end
-constexpr int CommandFailed = -4561; // the scanner has sense data for it
-constexpr int NoConnection = -4437;
-int GetStatusError(unsigned long status); // of a bus: 0 pending, 2 aborted, 130 no device, ...
+// What a bus tells of a command that did not reach its end: 0 pending, 2 aborted, 130 no device, ...
+int GetStatusError(unsigned long status);
 
 // Held for the whole of a command, its sense data included: one command at a time in this process
 CCritSec& GetCommandLock();

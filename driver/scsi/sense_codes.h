@@ -1,8 +1,7 @@
 // What the scanner's sense data mean for the driver
 #pragma once
+#include "KorClassLib/throw_error.h"
 #include "driver/scsi/command_set.h"
-
-constexpr int EndOfImage = -4700; // the transfer was cut short
 
 struct SenseMeaning {
     int code;        // the ISIS error

@@ -59,15 +59,15 @@ void StiDevice::OpenSti(const std::string& connection) {
     });
     if (record == context.GetRecords().end()) {
         context.CloseDevice(); // commands for this scanner must not reach the one before
-        ThrowError(NoConnection);
+        ThrowError(PixError::NoConnection);
     }
     context.Choose(*record);
     try {
         context.OpenDevice();
     } catch (int) {
-        ThrowError(NoConnection);
+        ThrowError(PixError::NoConnection);
     }
-    if (!context.IsOpen()) ThrowError(NoConnection);
+    if (!context.IsOpen()) ThrowError(PixError::NoConnection);
 }
 
 void StiDevice::OpenStiDevice() {
@@ -172,7 +172,7 @@ const unsigned char* StiDevice::GetStatus() const {
 void StiDevice::SendRecord(const ScsiRequest& request) {
     static constexpr DWORD Directions[] = {StiNoData, StiReadData, StiWriteData};
     StiCommandRecord record{};
-    if (request.cdb.size() > sizeof record.cdb) ThrowError(-4501);
+    if (request.cdb.size() > sizeof record.cdb) ThrowError(PixError::Parameter);
     record.direction = Directions[static_cast<int>(request.phase)];
     std::ranges::copy(request.cdb, record.cdb);
     record.cdbLength = static_cast<WORD>(request.cdb.size());
@@ -186,7 +186,7 @@ void StiDevice::SendRecord(const ScsiRequest& request) {
 
 void StiDevice::ExecuteSti(const ScsiRequest& request) {
     constexpr DWORD HasSense = 4;
-    if (!m_pContext || !m_pContext->IsOpen()) ThrowError(NoConnection);
+    if (!m_pContext || !m_pContext->IsOpen()) ThrowError(PixError::NoConnection);
     SendRecord(request);
     if (m_dwStatus == StiGood) return;
     SDKDebugPrint(2, "SCSI command did NOT complete successfully\n");

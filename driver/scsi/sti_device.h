@@ -41,7 +41,6 @@ private:
     StiContext& GetContext();
     void OpenSti(const std::string& connection);
     Probe ProbeSti(const StiDeviceRecord& record);
-    void Transmit(const ScsiRequest& request);
     void ExecuteSti(const ScsiRequest& request);
     void SendRecord(const ScsiRequest& request);
     const unsigned char* GetStatus() const; // as CheckError takes it

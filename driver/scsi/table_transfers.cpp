@@ -21,7 +21,7 @@ static constexpr GammaTable GammaTables[] = {
 template <class Transfer> static int TransferGamma(SDK_DRIVERC& driver, int tagId, Transfer transfer) {
     const GammaTable* const table = std::ranges::find(GammaTables, tagId, &GammaTable::tagId);
     SDKTagBaseC* const tag = driver.FindTagNE(tagId);
-    if (table == std::end(GammaTables) || !tag) return -4501;
+    if (table == std::end(GammaTables) || !tag) return PixError::Parameter;
     try {
         transfer(*tag, table->identification);
     } catch (int code) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 void CountedListC::SetLength(int length) {
-    if (length < 0 || length > MaxLength) ThrowError(-4501);
+    if (length < 0 || length > MaxLength) ThrowError(PixError::Parameter);
     std::vector<long> values = Stored();
     values.resize(length);
     StoreAll(std::move(values));

@@ -60,7 +60,8 @@ void Config_1C::FindScanners() {
             for (long id = FIRST_MODEL; !ModelName(id).empty(); ++id) {
                 const std::string name = ModelName(id);
                 const bool isWanted = wanted.empty() || lstrcmpiA(wanted.c_str(), name.c_str()) == 0;
-                if (isWanted && Offers(id, connection)) m_Scanners.push_back({std::string(name).append(ON).append(connection), id});
+                if (isWanted && Offers(id, connection))
+                    m_Scanners.push_back({std::string(name).append(ON).append(connection), id});
             }
         }
     } while (m_Scanners.empty() && !std::exchange(wanted, {}).empty());

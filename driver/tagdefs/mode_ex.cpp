@@ -109,7 +109,8 @@ void SetReadyMode(LongTag& tag, int index, const long& mode) {
     Driver& d = tag.driver;
     if (Busy::Is(tag)) return;
     const size_t pattern = mode & PatternMask;
-    if ((mode & KindMask) == BiLevel && pattern != 0 && pattern >= d.m_pHalftones.size()) ThrowError(-4501);
+    if ((mode & KindMask) == BiLevel && pattern != 0 && pattern >= d.m_pHalftones.size())
+        ThrowError(PixError::Parameter);
     {
         Busy setter(tag);
         PanelWaits quiet(d);

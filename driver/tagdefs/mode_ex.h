@@ -5,4 +5,4 @@
 Choice ReadyModes(Driver& driver);
 std::string ReadyModeText(Driver& driver, long mode);
 long ReadReadyMode(LongTag& tag, int index);
-void SetReadyMode(LongTag& tag, int index, const long& mode);   // -4501: there is no such pattern
+void SetReadyMode(LongTag& tag, int index, const long& mode);   // PixError::Parameter: there is no such pattern

@@ -13,7 +13,7 @@ Choice ResolutionC::OwnChoice() {
     switch (driver.m_aResType[kind]) {
     case InSteps: return Range(values[1], values[2], values[3], values[0]);
     case Listed: return List(std::span(values).subspan(1), values[0]);
-    default: ThrowError(-4433);
+    default: ThrowError(PixError::Software);
     }
 }
 Rational ResolutionC::Read(int index) {

@@ -13,7 +13,7 @@ public:
     long GetMaxCount() const;
 
     // They answer the registry's own code, 0 on success.
-    long SavePreference(const std::string& name);   // replaces one of that name, which stays if the new one cannot be saved
+    long SavePreference(const std::string& name); // replaces one of that name, unless the new one cannot be saved
     long DeletePreference(const std::string& name);
 
     void SetDefaultOne() override { OnSettingChanged(); }

@@ -26,7 +26,7 @@ public:
         try {
             StiDevice::CheckError(code, request);
         } catch (int failure) {
-            if (failure != CommandFailed) throw;
+            if (failure != PixError::CommandFailed) throw;
             ReadSense(*this, sense);
             throw DecodeSense(sense).code;
         }
@@ -77,7 +77,7 @@ TEST_P(EitherConnection, CarriesCommandsAndData) {
     std::vector<unsigned char> image(10'000);
     Command<ReadImageCDB> read;
     read.Set<"TransferLength">(image.size());
-    EXPECT_EQ(connection.Run(ScsiRequest::Read(read, image)), EndOfImage);
+    EXPECT_EQ(connection.Run(ScsiRequest::Read(read, image)), PixError::EndOfImage);
     EXPECT_EQ(connection.sense.Get<"dwInformationBytes">(), 1000);
     EXPECT_THAT(scanner.CommandNames(), HasSubstr("INQ, POS 1, WINDOW, SCAN, IMAGE"));
 }
@@ -333,7 +333,7 @@ TEST(ScsiSense, TellsTheError) {
         EXPECT_EQ(meaning.code, code) << key << " " << std::hex << senseCode;
         EXPECT_EQ(meaning.losesPages, losesPages) << key << " " << std::hex << senseCode;
         sense.Set<"ILI">(1); // wins over any key
-        EXPECT_EQ(DecodeSense(sense).code, EndOfImage);
+        EXPECT_EQ(DecodeSense(sense).code, PixError::EndOfImage);
     }
 }
 
