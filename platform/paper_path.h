@@ -41,6 +41,7 @@ public:
 
     ScanSettings settings;
     std::array<Window, 2> windows; // front, back
+    std::array<GammaTables, 2> gamma;
 
     void AddSheet(Sheet sheet) { feeder_.push_back(std::move(sheet)); }
     void EmptyFeeder() { feeder_.clear(); }

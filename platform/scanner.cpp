@@ -109,16 +109,6 @@ bool MovesSheet(const Sense& sense) {
     return sense == PaperJam || sense == CoverOpen || sense == JamInside || sense == DoubleFeed;
 }
 
-// Grey, red, green and blue; the back side's tables have a bit of their own.
-int GammaTable(std::span<const std::uint8_t> cdb) {
-    constexpr int Tables[] = {0x8200, 0x9000, 0x8800, 0x8400};
-    const int table = static_cast<int>(Number(&cdb[4], 2));
-    if (std::find(std::begin(Tables), std::end(Tables), table & ~0x4000) == std::end(Tables)) {
-        throw BadCommandField;
-    }
-    return table;
-}
-
 std::size_t SideIndex(std::uint8_t id) {
     return id % 2;
 }
@@ -358,6 +348,7 @@ void Scanner::SetWindow(Transfer& transfer) {
     window.bitsPerPixel = data[34];
     window.jpegQuality = data[40] == 0x80 ? std::clamp<int>(data[41], 1, 100) : 0;
     window.rotation = number(48, 2);
+    window.gamma = (data[50] & 0x08) != 0;
 
     const auto between = [](int value, int low, int high) { return value >= low && value <= high; };
     const Area& area = window.area;
@@ -462,16 +453,23 @@ void Scanner::WriteService(Transfer& transfer) {
     Accept(transfer);
 }
 
-void Scanner::ReadGamma(Transfer& transfer) {
-    const auto [table, isNew] = gamma_.try_emplace(GammaTable(transfer.cdb));
-    if (isNew) {
-        std::iota(table->second.begin(), table->second.end(), std::uint8_t{0});
+// Grey, red, green and blue; the back side's tables have a bit of their own.
+GammaTable& Scanner::GammaTableOf(std::span<const std::uint8_t> cdb) {
+    constexpr unsigned Tables[] = {0x8200, 0x9000, 0x8800, 0x8400}, Back = 0x4000;
+    const std::uint32_t code = Number(&cdb[4], 2);
+    const auto* found = std::find(std::begin(Tables), std::end(Tables), code & ~Back);
+    if (found == std::end(Tables)) {
+        throw BadCommandField;
     }
-    transfer.Answer(table->second);
+    return path_.gamma[(code & Back) != 0 ? 1 : 0][static_cast<std::size_t>(found - Tables)];
+}
+
+void Scanner::ReadGamma(Transfer& transfer) {
+    transfer.Answer(GammaTableOf(transfer.cdb));
 }
 
 void Scanner::WriteGamma(Transfer& transfer) {
-    auto& table = gamma_[GammaTable(transfer.cdb)];
+    GammaTable& table = GammaTableOf(transfer.cdb);
     std::copy_n(transfer.data, table.size(), table.begin());
     Accept(transfer);
 }

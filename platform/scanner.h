@@ -8,7 +8,6 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
-#include <map>
 #include <mutex>
 #include <span>
 #include <string>
@@ -140,6 +139,7 @@ private:
     void WritePanel(Transfer& transfer);
     void ReadService(Transfer& transfer);
     void WriteService(Transfer& transfer);
+    GammaTable& GammaTableOf(std::span<const std::uint8_t> cdb);
     void ReadGamma(Transfer& transfer);
     void WriteGamma(Transfer& transfer);
     void ReadShading(Transfer& transfer);
@@ -157,7 +157,6 @@ private:
     std::array<std::uint8_t, 20> scanMode_{0, 0, 0, 0, 0x32, 14};
     std::array<std::uint8_t, 8> panel_{};
     std::array<std::uint8_t, 128> service_{};
-    std::map<int, std::array<std::uint8_t, 256>> gamma_;
     std::array<std::uint8_t, SenseSize> sense_; // of the latest failure, until it is read
 
     PanelKeys heldKeys_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <numeric>
 #include <utility>
 
 #include "platform/picture_files.h"
@@ -29,6 +30,10 @@ void CopyPixels(const std::uint8_t* base, const int* offsets, int count, std::ui
 }
 
 } // namespace
+
+GammaTable::GammaTable() {
+    std::iota(begin(), end(), std::uint8_t{0});
+}
 
 Area MeasuredArea(const Sheet& sheet) {
     const int left = (FieldWidth - sheet.width) / 2 + sheet.shift;
@@ -60,13 +65,15 @@ void SheetImage::Axis::Scale(int length, int pixels, int step) {
     }
 }
 
-SheetImage::SheetImage(const Sheet& sheet, Side side, const Window& window, const Area& area)
+SheetImage::SheetImage(const Sheet& sheet, Side side, const Window& window, const Area& area,
+                       const GammaTables* gamma)
     : side_(side),
       painter_(sheet.painter),
       bitmap_(painter_ ? nullptr : sheet.pictures[static_cast<std::size_t>(side)]),
       colour_(window.colour),
       bilevel_(window.bitsPerPixel == 1),
       threshold_(window.threshold),
+      gamma_(gamma != nullptr ? &(*gamma)[window.colour ? 1 : 0] : nullptr),
       turned_(window.rotation == 90 || window.rotation == 270),
       across_(area.x - (FieldWidth - sheet.width) / 2 - sheet.shift,
               static_cast<int>(std::int64_t{area.width} * window.xResolution / UnitsPerInch), window.xResolution,
@@ -134,6 +141,9 @@ void SheetImage::DrawLine() {
     } else {
         std::memset(paper, 255, static_cast<std::size_t>(across_.last - across_.first) * samples);
     }
+    if (gamma_ != nullptr) {
+        ApplyGamma(paper);
+    }
 }
 
 void SheetImage::DrawFromBitmap(std::uint8_t* out) const {
@@ -158,6 +168,15 @@ void SheetImage::DrawFromPainter(std::uint8_t* out) const {
             *out++ = colour.blue;
         } else {
             *out++ = Grey(colour.red, colour.green, colour.blue);
+        }
+    }
+}
+
+void SheetImage::ApplyGamma(std::uint8_t* out) const {
+    const int samples = colour_ ? 3 : 1;
+    for (int i = across_.first; i < across_.last; ++i) {
+        for (int sample = 0; sample < samples; ++sample, ++out) {
+            *out = gamma_[sample][*out];
         }
     }
 }

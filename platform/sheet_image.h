@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -20,6 +21,12 @@ struct Area {
 
 inline constexpr int FieldWidth = 12 * UnitsPerInch;
 
+// The level that each level of the sensor becomes. At first they are the same.
+struct GammaTable : std::array<std::uint8_t, 256> {
+    GammaTable();
+};
+using GammaTables = std::array<GammaTable, 4>; // grey, red, green, blue
+
 // What SET WINDOW asks of the picture of one side.
 struct Window {
     int xResolution = 300;
@@ -30,6 +37,7 @@ struct Window {
     int threshold = 128;
     int jpegQuality = 0; // 0: not compressed
     int rotation = 0;    // degrees, clockwise
+    bool gamma = false;  // through the side's tables
 };
 
 // The sheet as the scanner measures it.
@@ -38,7 +46,8 @@ Area MeasuredArea(const Sheet& sheet);
 // One side of a sheet in the form a window asks for, drawn while it is read.
 class SheetImage {
 public:
-    SheetImage(const Sheet& sheet, Side side, const Window& window, const Area& area);
+    SheetImage(const Sheet& sheet, Side side, const Window& window, const Area& area,
+               const GammaTables* gamma = nullptr); // must outlive the image
     SheetImage(const SheetImage&) = delete;
     SheetImage& operator=(const SheetImage&) = delete;
 
@@ -61,6 +70,7 @@ private:
     void DrawLine();
     void DrawFromBitmap(std::uint8_t* out) const;
     void DrawFromPainter(std::uint8_t* out) const;
+    void ApplyGamma(std::uint8_t* out) const;
     void Threshold();
     void Compress(int quality);
 
@@ -70,6 +80,7 @@ private:
     bool colour_;
     bool bilevel_;
     int threshold_;
+    const GammaTable* gamma_; // one for each sample of a pixel; null: none
     bool turned_; // lines of the image are columns of the sheet
     Axis across_; // along a line of the image
     Axis down_;

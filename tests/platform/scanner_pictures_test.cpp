@@ -96,6 +96,21 @@ TEST_F(ScannerTest, DrawsWhatTheWindowAsksFor) {
     }
 }
 
+TEST_F(ScannerTest, PutsTheImageThroughTheTablesOfItsSide) {
+    constexpr char RedFront[] = "2A 00 03 00 90 00 00 01 00 00", GreenBack[] = "2A 00 03 00 C8 00 00 01 00 00";
+    const std::string ones(512, '1');
+    const AspiHost host;
+    for (const char* table : {RedFront, GreenBack}) EXPECT_EQ(host.Write(table, ones).result, "good");
+    std::string window = WindowData(100, {7200, 0, 12, 12}, "05 08");
+    for (const char* image : {"FF FF FF", "11 FF FF"}) {
+        platform::TheScanner().AddSheet();
+        host.Write(SetWindow, window);
+        host.Write(ScanOne, "00");
+        EXPECT_EQ(ToHex(host.ReadWholeImage(100).data), image);
+        window.replace(window.size() - 4, 2, "08");
+    }
+}
+
 // The side that is kept is drawn anew, as the latest window wants it.
 TEST_F(ScannerTest, RescansWithAnotherWindow) {
     platform::TheScanner().AddSheet();
