@@ -33,8 +33,8 @@ SDKDeviceBaseC& SDK_DRIVERC::GetDevice() { return m_Device; }
 
 // The installation may keep the driver from showing itself in some languages.
 bool SDK_DRIVERC::IsLanguageAllowed(long languageId) {
-    const std::string list = GetSharedFolderPath(SharedFilesFolder) + "korlang.lst";
-    if (!FileExists(list)) return true;
+    const std::string folder = GetSharedFolderPath(SharedFilesFolder), list = folder + "korlang.lst";
+    if (folder.empty() || !FileExists(list)) return true; // a bare name would be a file of the host
     constexpr long PrimaryLanguage = 0x3FF;
     std::string keys[2] = {std::to_string(languageId), std::to_string(languageId & PrimaryLanguage)};
     for (std::string& key : keys) {
