@@ -7,9 +7,14 @@
 static std::string ReadProduct(TextTag& tag, int) {
     constexpr size_t VENDOR = 8, LENGTH = 20;
     if (!tag.driver.m_bDriverStarted) return {};
-    const ConstBytes inquiry = tag.driver.StandardInquiry().subspan(VENDOR, LENGTH);
-    const auto* const text = reinterpret_cast<const char*>(inquiry.data());
-    return std::string(text, strnlen(text, inquiry.size()));
+    try {
+        const ConstBytes inquiry = tag.driver.StandardInquiry().subspan(VENDOR, LENGTH);
+        const auto* const text = reinterpret_cast<const char*>(inquiry.data());
+        return std::string(text, strnlen(text, inquiry.size()));
+    } catch (int code) {
+        WriteDriverLogF("ScannerProductInfo: error %d", code);
+        return {};
+    }
 }
 
 // Each press is told once. Of two stop keys, one noted before and one during a scan, each read tells one.

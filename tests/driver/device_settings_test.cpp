@@ -106,6 +106,12 @@ TEST_F(DeviceSettingsTest, ALookForScannersKeepsTheOneThatWasChosenSince) {
     EXPECT_EQ(dynamic_cast<DriverDevice&>(d.GetDevice()).GetTargetId(), 5);
 }
 
+TEST_F(DeviceSettingsTest, AScannerThatDoesNotAnswerHasNoName) {
+    platform::TheScanner().SetFault({"INQ", platform::NotReady});
+    EXPECT_EQ(d.ScannerProductInfo.GetAscii(), "");
+    EXPECT_EQ(d.ScannerProductInfo.GetAscii().substr(0, 5), "ORVIK");
+}
+
 TEST_F(DeviceSettingsTest, KeepsTheChosenScanner) {
     const struct { const char *text, *model, *connection; } cases[] = {
         {"Orvik TQ-3410 on SCSI 5", "Orvik TQ-3410", "SCSI 5"},
