@@ -167,7 +167,7 @@ Then ReadImageSize(HostCall& call, bool width) {
     LongTag& own = width != exchanged ? driver.ImageWidth : driver.ImageLength;
     if (width && driver.TagSpreadSize != 0) return call.Finish(2 * own.GetLong(call.Index()));
     try {
-        if (!driver.m_hCustomFilterThread) driver.ScanReadPanel();
+        if (driver.m_dwFilterThreadId == 0) driver.ScanReadPanel();
         if (driver.IsTwainHost() && driver.TagAutoSize != 0)
             return call.Finish(width != exchanged ? driver.GetMaxWidthPixels() : driver.GetMaxLengthPixels());
         if (driver.m_HostAppInfo.lHostKind == 1) return Then::Framework;

@@ -117,6 +117,19 @@ TEST(Scan, OtherWaysOfFeedingAndOtherHosts) {
     }
 }
 
+TEST(Scan, TheManualFeedKeyCountsAgainWhenTheScanHasEnded) {
+    constexpr int ManualFeed = 0x1061;
+    ScanningHost host;
+    AddSheets(host, 1);
+    EXPECT_EQ(host.ScanPage(), 0);
+    host.scanner.HoldKeys({.manualFeed = true});
+    for (int tries = 0; tries < 100 && host.Get(ManualFeed) == 0; ++tries) { // its last thread may still be ending
+        std::this_thread::sleep_for(std::chrono::milliseconds(tries));
+        host.Get(256);
+    }
+    EXPECT_EQ(host.Get(ManualFeed), 1);
+}
+
 // Of the sheets that have left the feeder none goes into the tray unscanned; the others stay where they are.
 TEST(Scan, StopKeyOfTheScanner) {
     for (const long ahead : {0, 1}) {
