@@ -6,6 +6,7 @@
 class CountedListC : public LongTag {
 public:
     using LongTag::LongTag, LongTag::operator=;
+    bool IsList() override { return true; }
     void SetLength(int length) override;
 protected:
     void StoreAll(std::vector<long> values); // and reports a change

@@ -24,6 +24,7 @@ class WindowIndexedTagsC : public LongTag {                         // the numbe
 public:
     using LongTag::LongTag, LongTag::operator=;
     void BuildTagList();                                            // from then on the host cannot change it
+    bool IsList() override { return true; }
     void SetLength(int length) override;
 private:
     void WriteOwn(int index, const long& id) override;

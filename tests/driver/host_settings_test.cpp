@@ -164,7 +164,10 @@ TEST_F(HostSettingsTest, ASettingMadeOfOthersComesBackWithThem) {
 
 TEST_F(HostSettingsTest, OnlyListsMayBeEmpty) {
     const auto empty = [&](int id) { return PixMain(m_Record, 0x323, id, 0) >> 16; };
-    EXPECT_EQ(empty(d.Units.GetTagId()), -4501);
+    for (const int length : {1, 2}) {
+        d.Units.SetLength(length);
+        EXPECT_EQ(empty(d.Units.GetTagId()), -4501);
+    }
     EXPECT_EQ(+d.Units, 1);
     EXPECT_EQ(empty(d.BarType.GetTagId()), 0);
     EXPECT_EQ(d.BarType.GetLength(), 0);

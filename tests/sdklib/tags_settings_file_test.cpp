@@ -35,7 +35,7 @@ struct SettingsFile : testing::Test {
 
 TEST_F(SettingsFile, HoldsEveryVersionOfAValue) {
     TestTag<SDKTagLongC> perWindow(driver, "DropOut", 1410, Range(0, 3, 1, 2), PerWindow::Yes);
-    TestTag<SDKTagLongC> list(driver, "List", 1, Any(0));
+    TestTag<SDKTagLongC> list(driver, "List", 1, Any(0).WithLength(2));
     TestTag<SDKTagRationalC> rational(driver, "Slice", 2, Any(0));
     TestTag<SDKTagAsciiC> text(driver, "Text", 3, AnyText(""));
     for (SDKTagBaseC* tag : std::initializer_list<SDKTagBaseC*>{&perWindow, &list, &rational, &text}) tag->Initialize();
