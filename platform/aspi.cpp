@@ -210,7 +210,6 @@ DWORD GetAspiSupportInfo() {
                                platform::SystemFolder,
                                {{"GetASPI32SupportInfo", platform::Export(GetAspiSupportInfo)},
                                 {"SendASPI32Command", platform::Export(SendAspiCommand)}}});
-[[maybe_unused]] const bool resets = platform::OnReset(platform::ResetScanners);
 
 } // namespace
 

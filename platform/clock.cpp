@@ -39,17 +39,6 @@ Clock& TheClock() {
 
 std::int64_t MicrosecondsSince1970() { return platform::Now() + TheClock().epoch; }
 
-void FillTime(SYSTEMTIME* time, bool local) {
-    const std::int64_t now = MicrosecondsSince1970();
-    const auto seconds = static_cast<std::time_t>(now / 1'000'000);
-    std::tm parts{};
-    local ? localtime_r(&seconds, &parts) : gmtime_r(&seconds, &parts);
-    *time = {static_cast<WORD>(parts.tm_year + 1900), static_cast<WORD>(parts.tm_mon + 1),
-             static_cast<WORD>(parts.tm_wday),        static_cast<WORD>(parts.tm_mday),
-             static_cast<WORD>(parts.tm_hour),        static_cast<WORD>(parts.tm_min),
-             static_cast<WORD>(parts.tm_sec),         static_cast<WORD>(now / 1000 % 1000)};
-}
-
 // Size 0 asks how much room the text needs.
 int CopyText(const char* source, int length, LPSTR text, int size) {
     if (size == 0) return length + 1;
@@ -69,6 +58,16 @@ std::int64_t Now() {
     const Clock& clock = TheClock();
     const std::int64_t frozen = clock.frozenAt;
     return clock.shift + (frozen ? frozen : HostTime());
+}
+
+SYSTEMTIME ToSystemTime(std::int64_t microsecondsSince1970, bool local) {
+    const auto seconds = static_cast<std::time_t>(microsecondsSince1970 / 1'000'000);
+    std::tm parts{};
+    local ? localtime_r(&seconds, &parts) : gmtime_r(&seconds, &parts);
+    return {static_cast<WORD>(parts.tm_year + 1900), static_cast<WORD>(parts.tm_mon + 1),
+            static_cast<WORD>(parts.tm_wday),        static_cast<WORD>(parts.tm_mday),
+            static_cast<WORD>(parts.tm_hour),        static_cast<WORD>(parts.tm_min),
+            static_cast<WORD>(parts.tm_sec),         static_cast<WORD>(microsecondsSince1970 / 1000 % 1000)};
 }
 
 std::optional<std::int64_t> Deadline(DWORD milliseconds) {
@@ -139,8 +138,8 @@ BOOL QueryPerformanceFrequency(LARGE_INTEGER* frequency) {
     return TRUE;
 }
 
-void GetLocalTime(SYSTEMTIME* time) { FillTime(time, true); }
-void GetSystemTime(SYSTEMTIME* time) { FillTime(time, false); }
+void GetLocalTime(SYSTEMTIME* time) { *time = platform::ToSystemTime(MicrosecondsSince1970(), true); }
+void GetSystemTime(SYSTEMTIME* time) { *time = platform::ToSystemTime(MicrosecondsSince1970(), false); }
 
 void Sleep(DWORD milliseconds) {
     auto lock = platform::LockWaits();

@@ -1,4 +1,5 @@
-// What asks a person: boxes, the file dialog, menus and the keyboard. Tests answer.
+// What asks a person: boxes, dialogs, menus and the keyboard. Tests answer. Of the driver's own dialogs no picture is
+// drawn, but their procedures run.
 #include "platform/reset.h"
 #include "platform/testing.h"
 #include "platform/windows.h"
@@ -10,6 +11,9 @@
 #include <set>
 
 namespace {
+
+constexpr char kEnded[] = "ended", kResult[] = "result"; // properties of a modal dialog
+constexpr WORD kEnglish = 1033;
 
 struct MenuItem {
     std::string text;
@@ -27,6 +31,7 @@ struct Person {
     std::vector<platform::Box> boxes;
     std::deque<int> answers;
     std::deque<std::string> files, menuChoices;
+    std::deque<std::function<void(HWND dialog)>> dialogs;
     std::set<int> heldKeys;
     std::vector<std::unique_ptr<Menu>> menus;
 
@@ -79,6 +84,7 @@ void ResetDialogs() {
     person.answers.clear();
     person.files.clear();
     person.menuChoices.clear();
+    person.dialogs.clear();
     person.heldKeys.clear();
     person.menus.clear();
 }
@@ -101,6 +107,11 @@ void AnswerFileDialog(std::string path) {
 void ChooseMenuItem(std::string text) {
     const std::lock_guard guard(ThePerson().lock);
     ThePerson().menuChoices.push_back(std::move(text));
+}
+
+void UseDialog(std::function<void(HWND dialog)> person) {
+    const std::lock_guard guard(ThePerson().lock);
+    ThePerson().dialogs.push_back(std::move(person));
 }
 
 void HoldKey(int key, bool held) {
@@ -132,6 +143,35 @@ BOOL GetOpenFileNameA(OPENFILENAMEA* request) {
     if (!path || path->size() >= request->nMaxFile) return FALSE;
     lstrcpyA(request->lpstrFile, path->c_str());
     return TRUE;
+}
+
+HWND CreateDialogParamA(HINSTANCE module, LPCSTR name, HWND parent, DLGPROC procedure, LPARAM parameter) {
+    if (!FindResourceExA(module, RT_DIALOG, name, kEnglish)) return nullptr;
+    const HWND owner = IsWindow(parent) ? parent : nullptr;
+    const HWND dialog = CreateWindowExA(0, "#32770", name, WS_VISIBLE, 0, 0, 400, 300, owner, nullptr, module, nullptr);
+    SetWindowLongA(dialog, GWL_WNDPROC, reinterpret_cast<LONG>(procedure));
+    SendMessageA(dialog, WM_INITDIALOG, 0, parameter);
+    return dialog;
+}
+
+int DialogBoxParamA(HINSTANCE module, LPCSTR name, HWND parent, DLGPROC procedure, LPARAM parameter) {
+    const HWND dialog = CreateDialogParamA(module, name, parent, procedure, parameter);
+    if (!dialog) return -1;
+    if (!GetPropA(dialog, kEnded)) {
+        std::unique_lock lock(ThePerson().lock);
+        const auto use = Take(ThePerson().dialogs);
+        lock.unlock();
+        if (use) (*use)(dialog);
+    }
+    if (!GetPropA(dialog, kEnded)) SendMessageA(dialog, WM_COMMAND, IDCANCEL, 0);
+    const int result = static_cast<int>(reinterpret_cast<std::intptr_t>(GetPropA(dialog, kResult)));
+    DestroyWindow(dialog);
+    return result;
+}
+
+BOOL EndDialog(HWND dialog, int result) {
+    SetPropA(dialog, kResult, reinterpret_cast<HANDLE>(static_cast<std::intptr_t>(result)));
+    return SetPropA(dialog, kEnded, dialog);
 }
 
 HMENU CreatePopupMenu() {

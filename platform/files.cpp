@@ -19,6 +19,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
+constexpr std::int64_t k1601 = 11'644'473'600; // when file times begin: seconds before 1970
 constexpr DWORD kReadAccess = GENERIC_READ | GENERIC_ALL, kWriteAccess = GENERIC_WRITE | GENERIC_ALL;
 
 struct Faults {
@@ -93,8 +94,7 @@ private:
 
 bool IsValidPath(LPCSTR path) {
     const std::string_view text = path ? path : "";
-    if (text.empty()) return Fail(ERROR_PATH_NOT_FOUND);
-    if (text.size() >= MAX_PATH) return Fail(ERROR_PATH_NOT_FOUND);
+    if (text.empty() || text.size() >= MAX_PATH) return Fail(ERROR_PATH_NOT_FOUND);
     if (text.find_first_of("<>\"|?*") != text.npos || text.find(':', 2) != text.npos) return Fail(ERROR_INVALID_NAME);
     return true;
 }
@@ -115,7 +115,6 @@ DWORD OpenError(const fs::path& path) {
 }
 
 FILETIME ToFileTime(const timespec& time) {
-    constexpr std::int64_t k1601 = 11'644'473'600; // seconds from 1601 to 1970
     const std::uint64_t ticks = (time.tv_sec + k1601) * 10'000'000ull + time.tv_nsec / 100;
     return {static_cast<DWORD>(ticks), static_cast<DWORD>(ticks >> 32)};
 }
@@ -280,13 +279,7 @@ BOOL GetFileTime(HANDLE handle, FILETIME* created, FILETIME* read, FILETIME* wri
 
 BOOL FileTimeToSystemTime(const FILETIME* file, SYSTEMTIME* system) {
     const std::uint64_t ticks = Wide(file->dwLowDateTime, file->dwHighDateTime);
-    const std::time_t seconds = static_cast<std::time_t>(ticks / 10'000'000 - 11'644'473'600);
-    std::tm parts{};
-    gmtime_r(&seconds, &parts);
-    *system = {static_cast<WORD>(parts.tm_year + 1900), static_cast<WORD>(parts.tm_mon + 1),
-               static_cast<WORD>(parts.tm_wday),        static_cast<WORD>(parts.tm_mday),
-               static_cast<WORD>(parts.tm_hour),        static_cast<WORD>(parts.tm_min),
-               static_cast<WORD>(parts.tm_sec),         static_cast<WORD>(ticks / 10'000 % 1000)};
+    *system = platform::ToSystemTime(static_cast<std::int64_t>(ticks / 10) - k1601 * 1'000'000, false);
     return TRUE;
 }
 
@@ -317,9 +310,9 @@ BOOL CreateDirectoryA(LPCSTR path, void*) {
 }
 
 HANDLE FindFirstFileA(LPCSTR name, WIN32_FIND_DATAA* found) {
+    if (!IsValidPath(name)) return INVALID_HANDLE_VALUE;
+    const fs::path path = platform::HostPath(name);
     struct stat status;
-    const fs::path path = IsValidPath(name) ? platform::HostPath(name) : fs::path();
-    if (path.empty()) return INVALID_HANDLE_VALUE;
     if (stat(path.c_str(), &status) != 0) {
         SetLastError(OpenError(path));
         return INVALID_HANDLE_VALUE;

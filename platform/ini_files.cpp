@@ -2,8 +2,6 @@
 #include "platform/root.h"
 #include "platform/windows.h"
 
-#include <sys/stat.h>
-
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -25,20 +23,15 @@ struct Section {
     std::vector<Line> lines;
 };
 
-// What tells that another process has written the file.
-struct Stamp {
-    std::int64_t seconds = -1, nanoseconds = 0, size = 0, file = 0;
-    bool operator==(const Stamp&) const = default;
-};
-
 struct IniFile {
-    Stamp stamp;
-    std::vector<Section> sections;
+    std::string path; // on the host
+    platform::FileStamp stamp{};
+    std::vector<Section> sections; // empty: not read yet
 };
 
 struct IniFiles {
     std::mutex lock;
-    std::map<std::string, std::pair<std::string, IniFile>> files; // by name as asked: host path and content
+    std::map<std::string, IniFile> files; // by name as asked
 };
 
 IniFiles& AllIniFiles() {
@@ -63,12 +56,6 @@ Line ParseLine(std::string text) {
     const std::size_t equals = text.find('=');
     if (equals == text.npos || Trimmed(text)[0] == ';') return {std::move(text), {}, {}};
     return {text, Trimmed(text.substr(0, equals)), Unquoted(Trimmed(text.substr(equals + 1)))};
-}
-
-Stamp StampOf(const std::string& path) {
-    struct stat64 status;
-    if (stat64(path.c_str(), &status) != 0) return {};
-    return {status.st_mtim.tv_sec, status.st_mtim.tv_nsec, status.st_size, static_cast<std::int64_t>(status.st_ino)};
 }
 
 std::vector<Section> Parse(const std::string& path) {
@@ -96,16 +83,15 @@ std::string Written(const std::vector<Section>& sections) {
 }
 
 // The file's present content. Without a folder the name means one of the Windows folder.
-std::pair<std::string, IniFile>& Current(LPCSTR name) {
-    auto& [path, file] = AllIniFiles().files[name];
-    if (path.empty() || !path.starts_with(platform::Root().native())) {
+IniFile& Current(LPCSTR name) {
+    IniFile& file = AllIniFiles().files[name];
+    if (file.path.empty() || !file.path.starts_with(platform::Root().native())) {
         const bool bare = std::strpbrk(name, "\\/:") == nullptr;
-        path = platform::HostPath(bare ? std::string("C:\\Windows\\") + name : name);
-        file = {};
+        file = {platform::HostPath(bare ? std::string("C:\\Windows\\") + name : name)};
     }
-    const Stamp stamp = StampOf(path);
-    if (file.sections.empty() || !(stamp == file.stamp)) file = {stamp, Parse(path)};
-    return AllIniFiles().files[name];
+    const platform::FileStamp stamp = platform::StampOf(file.path);
+    if (file.sections.empty() || stamp != file.stamp) file = {file.path, stamp, Parse(file.path)};
+    return file;
 }
 
 Section* FindSection(IniFile& file, const std::string& name) {
@@ -144,7 +130,7 @@ bool HasLineEnd(LPCSTR text) { return text && std::strpbrk(text, "\r\n"); }
 
 std::optional<std::string> ReadValue(LPCSTR section, LPCSTR key, LPCSTR file) {
     const std::lock_guard guard(AllIniFiles().lock);
-    Section* const found = FindSection(Current(file).second, Trimmed(section));
+    Section* const found = FindSection(Current(file), Trimmed(section));
     if (!found) return std::nullopt;
     const auto line = FindKey(*found, Trimmed(key));
     return line == found->lines.end() ? std::nullopt : std::optional(line->value);
@@ -178,8 +164,8 @@ BOOL WritePrivateProfileStringA(LPCSTR section, LPCSTR key, LPCSTR text, LPCSTR 
     }
     const platform::RunLock oneWriter;
     const std::lock_guard guard(AllIniFiles().lock);
-    auto& [path, content] = Current(file);
-    IniFile changed = content;
+    IniFile& current = Current(file);
+    IniFile changed = current;
     if (key)
         Change(changed, Trimmed(section), Trimmed(key), text);
     else
@@ -187,11 +173,11 @@ BOOL WritePrivateProfileStringA(LPCSTR section, LPCSTR key, LPCSTR text, LPCSTR 
             return &each != &changed.sections.front() && IsSame(each.name, Trimmed(section));
         });
     const DWORD fault = platform::TakeFault(platform::FileCall::Write);
-    if (const DWORD error = fault ? fault : platform::ReplaceFile(path, Written(changed.sections))) {
+    if (const DWORD error = fault ? fault : platform::ReplaceFile(changed.path, Written(changed.sections))) {
         SetLastError(error);
         return FALSE;
     }
-    changed.stamp = StampOf(path);
-    content = std::move(changed);
+    changed.stamp = platform::StampOf(changed.path);
+    current = std::move(changed);
     return TRUE;
 }

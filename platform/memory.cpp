@@ -105,9 +105,9 @@ bool IsReadable(std::uintptr_t address) {
 bool IsWritable(std::uintptr_t address) {
     char byte;
     const iovec here{&byte, 1}, there{reinterpret_cast<void*>(address), 1};
-    return process_vm_readv(getpid(), &here, 1, &there, 1, 0) == 1
-               ? process_vm_writev(getpid(), &here, 1, &there, 1, 0) == 1 || errno != EFAULT
-               : errno != EFAULT;
+    return (process_vm_readv(getpid(), &here, 1, &there, 1, 0) == 1 &&
+            process_vm_writev(getpid(), &here, 1, &there, 1, 0) == 1) ||
+           errno != EFAULT;
 }
 
 // Whether each page of a range passes the probe
@@ -121,6 +121,26 @@ bool IsEachPage(bool (*probe)(std::uintptr_t), const void* address, std::size_t 
         if (!probe(page)) return false;
     }
     return true;
+}
+
+// The kernel touches all pages at once; older ones cannot, and each page is probed.
+bool IsTouchable(const void* address, std::size_t size, int advice, bool (*probe)(std::uintptr_t)) {
+    if (size == 0) return true;
+    const auto first = PageDown(reinterpret_cast<std::uintptr_t>(address));
+    const std::uintptr_t end = reinterpret_cast<std::uintptr_t>(address) + size;
+    if (end < first) return false;
+    if (madvise(reinterpret_cast<void*>(first), end - first, advice) == 0) return true;
+    return errno == EINVAL && IsEachPage(probe, address, size);
+}
+
+// Blocks come from the process's own operator, so that any `delete` may free them.
+template <class Allocate> void* NewOrThrow(std::size_t size, Allocate allocate) {
+    try {
+        if (!platform::AllocationFails()) return allocate(size);
+    } catch (const std::bad_alloc&) {
+    }
+    if (const NewHandler handler = g_newHandler) handler(size);
+    throw std::bad_alloc();
 }
 
 } // namespace
@@ -159,15 +179,6 @@ BOOL VirtualFree(void* address, std::size_t size, DWORD type) {
     return TRUE;
 }
 
-// The kernel touches all pages at once; older ones cannot, and each page is probed.
-static bool IsTouchable(const void* address, std::size_t size, int advice, bool (*probe)(std::uintptr_t)) {
-    if (size == 0) return true;
-    const auto first = PageDown(reinterpret_cast<std::uintptr_t>(address));
-    const std::uintptr_t end = reinterpret_cast<std::uintptr_t>(address) + size;
-    if (end < first) return false;
-    if (madvise(reinterpret_cast<void*>(first), end - first, advice) == 0) return true;
-    return errno == EINVAL && IsEachPage(probe, address, size);
-}
 BOOL IsBadReadPtr(const void* address, std::size_t size) {
     constexpr int PopulateRead = 22;
     return !IsTouchable(address, size, PopulateRead, IsReadable);
@@ -201,22 +212,11 @@ void FailAllocation(int number) { g_allocationsUntilFailure = number; }
 
 } // namespace platform
 
-// The driver's objects are linked with --wrap, which turns their calls of `operator new` into these. The blocks still
-// come from the process's own operator, so that any `delete` may free them, and the host's `new` stays as it is.
+// The driver's objects are linked with --wrap, which turns their calls of `operator new` into these; the host's `new`
+// stays as it is.
 extern "C" void* __wrap__Znwj(std::size_t size) {
-    try {
-        if (!platform::AllocationFails()) return ::operator new(size);
-    } catch (const std::bad_alloc&) {
-    }
-    if (const NewHandler handler = g_newHandler) handler(size);
-    throw std::bad_alloc();
+    return NewOrThrow(size, [](std::size_t bytes) { return ::operator new(bytes); });
 }
-
 extern "C" void* __wrap__Znaj(std::size_t size) {
-    try {
-        if (!platform::AllocationFails()) return ::operator new[](size);
-    } catch (const std::bad_alloc&) {
-    }
-    if (const NewHandler handler = g_newHandler) handler(size);
-    throw std::bad_alloc();
+    return NewOrThrow(size, [](std::size_t bytes) { return ::operator new[](bytes); });
 }

@@ -24,7 +24,6 @@ std::span<const platform::ModuleString> g_driverStrings;
 // A loaded library keeps its handle, also when a test removes it.
 struct Module {
     Library library;
-    bool installed;
     int loads = 0;
 
     HMODULE Handle() { return reinterpret_cast<HMODULE>(this); }
@@ -44,7 +43,7 @@ struct Modules {
     }
     Module* FindFile(std::string_view fileName) {
         for (const auto& module : all)
-            if (module->installed && IsSame(module->library.fileName, fileName)) return module.get();
+            if (module->library.installed && IsSame(module->library.fileName, fileName)) return module.get();
         return nullptr;
     }
     static bool IsSame(std::string_view left, std::string_view right) {
@@ -62,7 +61,7 @@ Module* FindInstalled(std::string path) {
     if (path.find('\\') == path.npos) path = std::string(platform::SystemFolder) + "\\" + path;
     if (path.find('.', path.rfind('\\')) == path.npos) path += ".dll";
     for (const auto& module : AllModules().all)
-        if (module->installed && Modules::IsSame(module->Path(), path)) return module.get();
+        if (module->library.installed && Modules::IsSame(module->Path(), path)) return module.get();
     return nullptr;
 }
 
@@ -95,8 +94,7 @@ bool RegisterLibrary(Library library) {
     Modules& modules = AllModules();
     const std::lock_guard guard(modules.lock);
     modules.registered.push_back(library);
-    const bool installed = library.installed;
-    modules.all.push_back(std::make_unique<Module>(Module{std::move(library), installed}));
+    modules.all.push_back(std::make_unique<Module>(Module{std::move(library)}));
     return true;
 }
 
@@ -105,24 +103,24 @@ void ResetModules() {
     const std::lock_guard guard(modules.lock);
     modules.all.clear();
     for (const Library& library : modules.registered)
-        modules.all.push_back(std::make_unique<Module>(Module{library, library.installed}));
+        modules.all.push_back(std::make_unique<Module>(Module{library}));
 }
 
 void InstallLibrary(std::string_view fileName) {
     const std::lock_guard guard(AllModules().lock);
     for (const auto& module : AllModules().all)
-        if (Modules::IsSame(module->library.fileName, fileName)) module->installed = true;
+        if (Modules::IsSame(module->library.fileName, fileName)) module->library.installed = true;
 }
 
 void InstallLibrary(Library library) {
     RemoveLibrary(library.fileName);
     const std::lock_guard guard(AllModules().lock);
-    AllModules().all.push_back(std::make_unique<Module>(Module{std::move(library), true}));
+    AllModules().all.push_back(std::make_unique<Module>(Module{std::move(library)}));
 }
 
 void RemoveLibrary(std::string_view fileName) {
     const std::lock_guard guard(AllModules().lock);
-    while (Module* const module = AllModules().FindFile(fileName)) module->installed = false;
+    while (Module* const module = AllModules().FindFile(fileName)) module->library.installed = false;
 }
 
 void RemoveExport(std::string_view fileName, std::string_view name) {

@@ -15,8 +15,6 @@
 #include <strings.h>
 #include <utility>
 
-#include <sys/stat.h>
-
 namespace {
 
 struct WithoutCase {
@@ -40,15 +38,13 @@ using Path = std::vector<std::string>;
 constexpr std::array kHives{"HKEY_CLASSES_ROOT", "HKEY_CURRENT_USER", "HKEY_LOCAL_MACHINE"};
 constexpr std::uintptr_t kFirstHive = 0x80000000;
 
-using Stamp = std::array<std::int64_t, 3>; // time, file and size: they tell whether it is still the same
-
 struct Registry {
     std::mutex lock;
     Key top;
     std::map<std::uintptr_t, Path> open;
     std::uintptr_t nextHandle = 4;
     std::string file;
-    Stamp stamp{-1};
+    platform::FileStamp stamp{};
     std::size_t room = 0; // the file may grow so far before it is written anew
     std::atomic<LONG> faults[3] = {};
 };
@@ -92,9 +88,8 @@ void SetText(Key& top, const char* key, const char* name, const char* text) {
     Make(top, Split(key)).first->values[name] = {REG_SZ, std::string(text, std::strlen(text) + 1)};
 }
 
-void FillTop(Key& top) {
-    top = {};
-    for (const char* hive : kHives) Make(top, {hive});
+// What an installed system has
+void AddStartValues(Key& top) {
     constexpr char kVersion[] = "HKEY_LOCAL_MACHINE\\SOFTWARE\\Microsoft\\Windows\\CurrentVersion";
     SetText(top, kVersion, "ProgramFilesDir", "C:\\Program Files");
     SetText(top, kVersion, "CommonFilesDir", "C:\\Program Files\\Common Files");
@@ -122,20 +117,14 @@ std::string LineOf(const std::string& name, const Value& value) {
 void Write(const Key& key, const std::string& path, std::string& text) {
     if (!path.empty()) text += "[" + path + "]\n";
     for (const auto& [name, value] : key.values) text += LineOf(name, value);
-    for (const auto& [name, child] : key.keys) Write(*child, path.empty() ? name : std::string(path).append("\\").append(name), text);
-}
-
-Stamp StampOf(const std::string& file) {
-    struct stat64 status;
-    if (stat64(file.c_str(), &status) != 0) return {};
-    return {status.st_mtim.tv_sec * 1'000'000'000ll + status.st_mtim.tv_nsec, std::int64_t(status.st_ino), status.st_size};
+    for (const auto& [name, child] : key.keys) Write(*child, path.empty() ? name : path + "\\" + name, text);
 }
 
 void Load(Registry& registry) {
     std::ifstream file(registry.file);
-    FillTop(registry.top);
-    if (file) registry.top = {};
+    registry.top = {};
     for (const char* hive : kHives) Make(registry.top, {hive});
+    if (!file) AddStartValues(registry.top);
     Key* key = &registry.top;
     for (std::string line; std::getline(file, line);) {
         if (line.starts_with('[') && line.ends_with(']')) {
@@ -147,7 +136,7 @@ void Load(Registry& registry) {
         std::string name, data;
         if (parts >> type >> name >> data) key->values[FromHex(name)] = {type, FromHex(data)};
     }
-    registry.stamp = StampOf(registry.file);
+    registry.stamp = platform::StampOf(registry.file);
 }
 
 // Reads use the tree in memory; only a change looks whether another process has written the file.
@@ -159,7 +148,7 @@ public:
         if (change) m_oneWriter.emplace();
         m_guard = std::unique_lock(registry.lock);
         const std::string file = platform::Root() / "registry.txt";
-        if (registry.file != file || (change && StampOf(file) != registry.stamp)) {
+        if (registry.file != file || (change && platform::StampOf(file) != registry.stamp)) {
             registry.file = file;
             Load(registry);
         }
@@ -214,7 +203,7 @@ private:
         if (error)
             Load(registry); // what could not be kept did not happen
         else
-            registry.stamp = StampOf(registry.file);
+            registry.stamp = platform::StampOf(registry.file);
         return error;
     }
 
@@ -246,15 +235,15 @@ LONG RegCreateKeyExA(HKEY parent, LPCSTR path, DWORD, LPSTR, DWORD, REGSAM, void
     const bool existed = RegOpenKeyExA(parent, path, 0, KEY_READ, key) == ERROR_SUCCESS;
     if (disposition) *disposition = existed ? REG_OPENED_EXISTING_KEY : REG_CREATED_NEW_KEY;
     if (existed) return ERROR_SUCCESS;
-    const std::string_view names = path ? path : "";
+    const std::string names = path ? path : "";
     if (std::any_of(names.begin(), names.end(), [](unsigned char c) { return c < ' '; }))
         return ERROR_INVALID_PARAMETER;
     Access access(true);
     Key* const start = access.Find(parent);
     if (!start) return ERROR_INVALID_HANDLE;
-    const bool isNew = Make(*start, Split(path ? path : "")).second;
+    const bool isNew = Make(*start, Split(names)).second;
     if (disposition) *disposition = isNew ? REG_CREATED_NEW_KEY : REG_OPENED_EXISTING_KEY;
-    if (const LONG error = isNew ? access.Add(parent, Split(path ? path : "")) : ERROR_SUCCESS) return error;
+    if (const LONG error = isNew ? access.Add(parent, Split(names)) : ERROR_SUCCESS) return error;
     *key = access.Open(parent, path);
     return ERROR_SUCCESS;
 }

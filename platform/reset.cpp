@@ -1,14 +1,9 @@
 #include "platform/reset.h"
 
-#include "platform/faults.h"
-#include "platform/root.h"
+#include "platform/scanner_testing.h"
+#include "platform/testing.h"
 
 namespace {
-
-std::vector<std::function<void()>>& Actions() {
-    static auto& actions = *new std::vector<std::function<void()>>;
-    return actions;
-}
 
 void ClearFaults() {
     platform::FailAllocation(0);
@@ -36,12 +31,7 @@ void Reset() {
     ResetWindows();
     ResetDialogs();
     ResetDrawing();
-    for (const auto& action : Actions()) action();
-}
-
-bool OnReset(std::function<void()> action) {
-    Actions().push_back(std::move(action));
-    return true;
+    ResetScanners();
 }
 
 } // namespace platform

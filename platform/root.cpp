@@ -1,6 +1,6 @@
 #include "platform/root.h"
 
-#include "platform/testing.h"
+#include "platform/windows.h"
 
 #include <dlfcn.h>
 #include <fcntl.h>
@@ -14,6 +14,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <strings.h>
+#include <vector>
 
 namespace fs = std::filesystem;
 
@@ -69,14 +70,13 @@ struct TestRoot {
     }
 };
 
-struct RootState {
-    fs::path path = DefaultRoot();
-    RootState() { FillRoot(path); }
-};
-
 fs::path& RootPath() {
-    static RootState& state = *new RootState;
-    return state.path;
+    static fs::path& root = *[] {
+        auto* const path = new fs::path(DefaultRoot());
+        FillRoot(*path);
+        return path;
+    }();
+    return root;
 }
 
 TestRoot g_testRoot;
@@ -132,6 +132,13 @@ RunLock::RunLock() : m_file(open((RunFolder() / "lock").c_str(), O_RDWR | O_CREA
 
 RunLock::~RunLock() {
     if (m_file >= 0) close(m_file);
+}
+
+FileStamp StampOf(const fs::path& path) {
+    struct stat64 status;
+    if (stat64(path.c_str(), &status) != 0) return {};
+    return {status.st_mtim.tv_sec * 1'000'000'000ll + status.st_mtim.tv_nsec, std::int64_t(status.st_ino),
+            status.st_size};
 }
 
 unsigned long AppendToFile(const fs::path& path, std::string_view content) {

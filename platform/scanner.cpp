@@ -227,15 +227,14 @@ void Scanner::Run(const std::string& name, Transfer& transfer) {
         RecordUnfitCommand(transfer.cdb, transfer.direction, transfer.size);
         throw BadCommandField;
     }
-    Fault fault;
-    if (TakeFault(name, fault)) {
-        RunWithFault(*command, fault, transfer);
+    if (const auto fault = TakeFault(name)) {
+        RunWithFault(*command, *fault, transfer);
     } else {
         (this->*command->run)(transfer);
     }
 }
 
-bool Scanner::TakeFault(const std::string& name, Fault& fault) {
+std::optional<Fault> Scanner::TakeFault(const std::string& name) {
     auto struck = faults_.end();
     for (auto i = faults_.begin(); i != faults_.end(); ++i) {
         if (i->command == name && --i->time <= 0 && struck == faults_.end()) {
@@ -243,11 +242,11 @@ bool Scanner::TakeFault(const std::string& name, Fault& fault) {
         }
     }
     if (struck == faults_.end()) {
-        return false;
+        return std::nullopt;
     }
-    fault = *struck;
+    Fault fault = std::move(*struck);
     faults_.erase(struck);
-    return true;
+    return fault;
 }
 
 void Scanner::RunWithFault(const Command& command, const Fault& fault, Transfer& transfer) {

@@ -9,6 +9,7 @@
 #include <deque>
 #include <functional>
 #include <mutex>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -115,7 +116,7 @@ private:
 
     void Run(const std::string& name, Transfer& transfer);
     void RunWithFault(const Command& command, const Fault& fault, Transfer& transfer);
-    bool TakeFault(const std::string& name, Fault& fault);
+    std::optional<Fault> TakeFault(const std::string& name);
     void Record(const std::string& name, const Transfer& transfer, bool good);
 
     void TestUnitReady(Transfer& transfer);

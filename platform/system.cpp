@@ -1,7 +1,6 @@
 // The system's versions and the programs it starts.
-#include "platform/faults.h"
 #include "platform/reset.h"
-#include "platform/root.h"
+#include "platform/testing.h"
 #include "platform/waits.h"
 
 #include <algorithm>

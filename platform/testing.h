@@ -7,9 +7,9 @@
 // missing or empty.
 
 #include "platform/library_table.h"
+#include "platform/root.h"
 #include "platform/windows.h"
 
-#include <filesystem>
 #include <functional>
 #include <optional>
 #include <string>
@@ -22,10 +22,6 @@ namespace platform {
 // connection, the registry values of an installed system, korip.dll, no faults, no records, a running clock.
 // Call it while no other thread uses the platform.
 void Reset();
-// Called by Reset after everything else, for the parts of the platform that keep state of their own.
-bool OnReset(std::function<void()> action);
-
-std::filesystem::path HostPath(std::string_view windowsPath);
 
 // ---- Clock ----
 void SetTick(DWORD tick); // from here on; no sleep or wait becomes due by it

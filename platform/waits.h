@@ -35,6 +35,7 @@ void WakeAll(); // something that a wait looks at has changed
 
 // Microseconds since the start of the clock.
 std::int64_t Now();
+SYSTEMTIME ToSystemTime(std::int64_t microsecondsSince1970, bool local);
 std::optional<std::int64_t> Deadline(DWORD milliseconds); // none for INFINITE
 
 // Waits until the condition holds (true) or the deadline has passed (false).
