@@ -2,10 +2,11 @@
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
+#include "sdklib/tag_ids.h"
 
 namespace {
 constexpr int BatchSeparation = -4464, NoPage = -4401;
-constexpr int SCAN_TYPE = 1300, JOB_SEP_DETECTED = 1448, EVENT = 4192;
+constexpr int EVENT = 4192;
 constexpr long BothSides = 4;
 
 struct SeparatorMode {
@@ -24,10 +25,10 @@ constexpr SeparatorMode Modes[] = {
 void SDKDriverBaseC::HandleBatchSep() {
     if (m_nDetectJobSep < 1 || m_nDetectJobSep > static_cast<long>(std::size(Modes))) return;
     const SeparatorMode& mode = Modes[m_nDetectJobSep - 1];
-    SDKDebugPrint(32, "HandleBatchSep got TAG_DETECTJOBSEP_%s\n", mode.name);
+    SDKDebugPrint(ScanLog, "HandleBatchSep got TAG_DETECTJOBSEP_%s\n", mode.name);
     // A sheet that stays in the batch announces the separation with the next one.
     SDKQueueC& queue = mode.ejects || mode.scans ? static_cast<SDKQueueC&>(m_qScan) : m_qNextPage;
-    queue.PutBuffer(std::make_unique<SDKMsgTagLongC>(JOB_SEP_DETECTED, 1));
+    queue.PutBuffer(std::make_unique<SDKMsgTagLongC>(TagId::JobSepDetected, 1));
     if (mode.ejects) m_bEjectSeparator = true;
     if (mode.stops) m_bSimulateNopage = true;
     if (!mode.scans) return;
@@ -36,9 +37,9 @@ void SDKDriverBaseC::HandleBatchSep() {
 }
 
 void SDKDriverBaseC::QueueBatchSeparation() {
-    if (m_iNumberOfPages == (TagGetLongNE(SCAN_TYPE, 0, 0) == BothSides ? 2 : 1)) return;
+    if (m_iNumberOfPages == (TagGetLongNE(TagId::ScanType, 0, 0) == BothSides ? 2 : 1)) return;
     m_qScan.PutBuffer(std::make_unique<SDKMsgWindowStartC>());
-    m_qScan.PutBuffer(std::make_unique<SDKMsgTagLongC>(JOB_SEP_DETECTED, 1));
+    m_qScan.PutBuffer(std::make_unique<SDKMsgTagLongC>(TagId::JobSepDetected, 1));
     m_qScan.PutBuffer(std::make_unique<SDKMsgErrorC>(BatchSeparation));
     m_qScan.PutBuffer(std::make_unique<SDKMsgNextPageC>());
 }

@@ -2,14 +2,13 @@
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
+#include "sdklib/pix_messages.h"
+#include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 #include <algorithm>
 
 namespace {
-constexpr int AppLog = 16;
 constexpr int Software = -4433, BatchSeparation = -4464, EndOfZone = -4522;
-constexpr int WINDOW = 1690;
-constexpr long DRV_DATA = 0x602, DRV_BARDATAREADY = 0x631;
 
 int ErrorCode(const SDKMsgC& message) { return static_cast<const SDKMsgErrorC&>(message).m_nCode; }
 } // namespace
@@ -106,7 +105,7 @@ long SDKDriverBaseC::PutData(Bytes buffer) {
             finish(code);
         } else if (type == SDK_MSG_BARDATAREADY) {
             SDKDebugPrint(AppLog, "PutData got SDK_MSG_BARDATAREADY");
-            if (const long answer = SendNext(DRV_BARDATAREADY, 0, 0)) ThrowError(answer);
+            if (const long answer = SendNext(PixDrv::BarDataReady, 0, 0)) ThrowError(answer);
         } else {
             SDKDebugPrint(AppLog, "BAD: PutData got bad message");
             m_ScanState = ScanIdle;
@@ -117,7 +116,7 @@ long SDKDriverBaseC::PutData(Bytes buffer) {
         SDKDebugPrint(AppLog, "PutData got no data, will throw PIX_ERR_ENDZONE");
         finish(EndOfZone);
     }
-    const long answer = SendNext(DRV_DATA, static_cast<long>(written), reinterpret_cast<long>(buffer.data()));
+    const long answer = SendNext(PixDrv::Data, static_cast<long>(written), reinterpret_cast<long>(buffer.data()));
     if (answer < 0) {
         SDKDebugPrint(AppLog, "PutData ScanDrvSend got error %ld from pipe", answer);
         ScanPageToAppFinish(answer);
@@ -168,7 +167,7 @@ void SDKDriverBaseC::ScanAheadClearInternal() {
 }
 
 void SDKDriverBaseC::ResetWindowSelection() {
-    if (m_pWindowTag && m_pWindowTag->GetTagId() == WINDOW) m_pWindowTag->SetLong(0, 0);
+    if (m_pWindowTag && m_pWindowTag->GetTagId() == TagId::Window) m_pWindowTag->SetLong(0, 0);
 }
 void SDKDriverBaseC::ResetScanArea() {
     for (SDKTagBaseC* tag : {m_pXPositionInchTag, m_pYPositionInchTag, m_pImageWidthInchTag, m_pImageLengthInchTag})

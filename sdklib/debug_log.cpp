@@ -4,15 +4,14 @@
 #include <ctime>
 
 static constexpr char IniFile[] = "SETSCAN.INI", Section[] = "Scanner";
-static constexpr int EveryCategory = -1;
 
 static const char* NameOf(int category) {
     static constexpr struct {
         int category;
         const char* name;
     } Names[] = {
-        {2, "SCSI_CMD"},   {4, "SCSI_DATA"},  {8, "ISIS_MSG"},    {16, "SCAN_APP"},
-        {32, "SCAN_THRD"}, {64, "FILT_THRD"}, {128, "TWAIN_API"}, {256, "TWAIN"},
+        {CommandLog, "SCSI_CMD"}, {CommandDataLog, "SCSI_DATA"}, {MessageLog, "ISIS_MSG"}, {AppLog, "SCAN_APP"},
+        {ScanLog, "SCAN_THRD"},   {FilterLog, "FILT_THRD"},      {128, "TWAIN_API"},       {256, "TWAIN"},
     };
     for (const auto& known : Names)
         if (known.category == category) return known.name;
@@ -47,7 +46,7 @@ void SDKDebugLog::PrintDate(const char* format) {
     date.tm_min = now.wMinute;
     date.tm_sec = now.wSecond;
     char text[32];
-    Print(EveryCategory, format, asctime_r(&date, text));
+    Print(EveryLog, format, asctime_r(&date, text));
 }
 
 void SDKDebugLog::Write(const std::string& text) {

@@ -6,6 +6,12 @@
 #include <cstdarg>
 #include <string>
 
+// Each a bit of SDKDebug in setscan.ini
+enum LogCategory {
+    GeneralLog = 1, CommandLog = 2, CommandDataLog = 4, MessageLog = 8, AppLog = 16, ScanLog = 32, FilterLog = 64,
+    EveryLog = -1
+};
+
 bool IsSDKDebugOn(int category); // ask before costly lines
 void SDKDebugPrint(int category, const char* format, ...) __attribute__((format(printf, 2, 3)));
 void SDKDebugDump(int category, const char* description, ConstBytes bytes);

@@ -2,11 +2,12 @@
 #include "KorClassLib/throw_error.h"
 #include "sdklib/controls/control_base.h"
 #include "sdklib/debug_log.h"
+#include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/typed_tag.h"
 
 SDKDriverBaseC::SDKDriverBaseC() {
-    SDKDebugPrint(1, "SDKDriverBaseC init\n");
+    SDKDebugPrint(GeneralLog, "SDKDriverBaseC init\n");
     m_NoScanner.SetDriver(this);
     m_szModuleName = GetModuleBaseName();
     for (char& letter : m_szModuleName)
@@ -14,7 +15,7 @@ SDKDriverBaseC::SDKDriverBaseC() {
 }
 SDKDriverBaseC::~SDKDriverBaseC() {
     Join();
-    SDKDebugPrint(1, "SDKDriverBaseC destroyed\n");
+    SDKDebugPrint(GeneralLog, "SDKDriverBaseC destroyed\n");
 }
 
 SDKDeviceBaseC& SDKDriverBaseC::GetDevice() { return m_NoScanner; }
@@ -54,11 +55,10 @@ SDKTagBaseC& SDKDriverBaseC::FindTagByName(std::string_view name) {
 
 void SDKDriverBaseC::DumpTags() {
     static constexpr char Rule[] = "----------------------------------\n";
-    static constexpr int ConnectionId = 1537; // its value would search for scanners
     OutputDebugStringA(Rule);
     OutputDebugStringA("Begin list of tags.\n");
     for (const auto& [tag, id] : m_Tags) {
-        if (id == 0 || id == ConnectionId) continue;
+        if (id == 0 || id == TagId::Config_1) continue; // whose value would search for scanners
         char line[512];
         std::snprintf(line, sizeof line, "Tag %-30s (0x%04X, %5d) - Value = %s\n", tag->GetName(), id, id,
                       tag->GetValueAscii(0).c_str());

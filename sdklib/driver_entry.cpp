@@ -7,10 +7,10 @@
 #include "sdklib/driver_base.h"
 #include "sdklib/host_memory.h"
 #include "sdklib/localisation.h"
+#include "sdklib/pix_messages.h"
 #include <set>
 
 namespace {
-constexpr long NEW_DRIVER = 0x510, END_DRIVER = 0x530;
 constexpr char ErrorCaption[] = "TAVRO Error";
 
 // The host names an instance by the address of its record; an old or wrong one must do no harm.
@@ -94,8 +94,8 @@ long CreateInstance(long message, long parameter1, long parameter2) {
 
 long EndInstance(InstanceRecord* record, long parameter1, long parameter2) {
     if (!AllInstances().Contain(record)) return 0;
-    SDKDebugPrint(1, "beginning of edriver, count = %d", GlobalFlags(record->memory) & 0xFF);
-    Forward(record, END_DRIVER, parameter1, parameter2);
+    SDKDebugPrint(GeneralLog, "beginning of edriver, count = %d", GlobalFlags(record->memory) & 0xFF);
+    Forward(record, PixDrv::EndDriver, parameter1, parameter2);
     record->driver->Join(); // the end may have failed, and the threads use what the derived classes own
     AllInstances().Remove(record);
     delete record->driver;
@@ -106,8 +106,8 @@ long EndInstance(InstanceRecord* record, long parameter1, long parameter2) {
 
 extern "C" long PixMain(InstanceRecord* record, long message, long parameter1, long parameter2) {
     message &= 0xFFFF;
-    if (message == NEW_DRIVER) return CreateInstance(message, parameter1, parameter2);
-    if (message == END_DRIVER) return EndInstance(record, parameter1, parameter2);
+    if (message == PixDrv::NewDriver) return CreateInstance(message, parameter1, parameter2);
+    if (message == PixDrv::EndDriver) return EndInstance(record, parameter1, parameter2);
     return AllInstances().Contain(record) ? Forward(record, message, parameter1, parameter2) : 0;
 }
 

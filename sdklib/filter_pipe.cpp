@@ -4,10 +4,10 @@
 #include "platform/module_exports.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
+#include "sdklib/pix_messages.h"
 #include <algorithm>
 
 namespace {
-constexpr int FilterLog = 64;
 constexpr long NotHere = 4; // what the runtime wants to hear for the messages 0x499 to 0x502
 constexpr size_t PieceSize = 4096;
 
@@ -40,47 +40,47 @@ bool Handle(PipeInstance& instance, long message, long parameter1, long paramete
     const int low = parameter1 & 0xFFFF; // a tag's id, or a count of bytes
     const auto log = [](const char* name) { SDKDebugPrint(FilterLog, "FiltMini::PIX_DRV_%s\n", name); };
     switch (message) {
-    case 0x221: *reinterpret_cast<HMODULE*>(parameter2) = platform::DriverModule(); return true;
+    case PixDrv::GetModule: *reinterpret_cast<HMODULE*>(parameter2) = platform::DriverModule(); return true;
     case 0x499:
     case 0x500:
     case 0x501:
     case 0x502: result = NotHere; return true;
-    case 0x320:
+    case PixDrv::SetAscii:
         log("SET_ASCII");
         Put<SDKMsgTagAsciiC>(instance.Driver(), low, reinterpret_cast<const char*>(parameter2));
         break;
-    case 0x321:
+    case PixDrv::SetLong:
         Put<SDKMsgTagLongC>(instance.Driver(), low, parameter2);
         log("SET_LONG");
         break;
-    case 0x322:
+    case PixDrv::SetRational:
         log("SET_RATIONAL");
         Put<SDKMsgTagRatC>(instance.Driver(), low, *reinterpret_cast<const RationalPair*>(parameter2));
         break;
-    case 0x513:
+    case PixDrv::NewZone:
         log("NZONE");
         Put<SDKMsgWindowStartC>(instance.Driver());
         break;
-    case 0x520:
+    case PixDrv::StartDriver:
         log("SDRIVER");
         instance.Driver() = reinterpret_cast<SDKDriverBaseC*>(parameter2);
         break;
-    case 0x521:
-    case 0x522:
-    case 0x523:
+    case PixDrv::StartStack:
+    case PixDrv::StartPage:
+    case PixDrv::StartZone:
         if (instance.source) instance.Driver() = instance.source->Driver();
         break;
-    case 0x530: log("EDRIVER"); break;
-    case 0x532: log("EPAGE"); break;
-    case 0x534:
+    case PixDrv::EndDriver: log("EDRIVER"); break;
+    case PixDrv::EndPage: log("EPAGE"); break;
+    case PixDrv::NextPage:
         log("NEXTPAGE");
         Put<SDKMsgNextPageC>(instance.Driver());
         break;
-    case 0x602:
+    case PixDrv::Data:
         log("DATA");
         PutData(instance.Driver(), {reinterpret_cast<const unsigned char*>(parameter2), static_cast<size_t>(low)});
         break;
-    case 0x631:
+    case PixDrv::BarDataReady:
         log("BARDATAREADY");
         Put<SDKMsgBardataReadyC>(instance.Driver());
         break;

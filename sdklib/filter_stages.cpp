@@ -6,11 +6,12 @@
 #include "sdklib/driver_entry.h"
 #include "sdklib/filter_pipe.h"
 #include "sdklib/image_processing.h"
+#include "sdklib/pix_messages.h"
+#include "sdklib/tag_ids.h"
 #include <algorithm>
 #include <optional>
 
 namespace {
-constexpr int FilterLog = 64;
 constexpr int Software = -4433;
 
 // ---- What may come when ----
@@ -120,18 +121,18 @@ long Send(const ModuleRecord& module, long message, long parameter1, const void*
 void SendTag(const ModuleRecord& module, const SDKMsgC& message) {
     const int id = static_cast<const SDKMsgTagBaseC&>(message).m_wTagId;
     if (message.GetMsgType() == SDK_MSG_TAG_ASCII)
-        Send(module, 0x320, id, static_cast<const SDKMsgTagAsciiC&>(message).m_Text.c_str());
+        Send(module, PixDrv::SetAscii, id, static_cast<const SDKMsgTagAsciiC&>(message).m_Text.c_str());
     else if (message.GetMsgType() == SDK_MSG_TAG_RAT)
-        Send(module, 0x322, id, &static_cast<const SDKMsgTagRatC&>(message).m_Value);
+        Send(module, PixDrv::SetRational, id, &static_cast<const SDKMsgTagRatC&>(message).m_Value);
     else
-        module.entry(module.instance, 0x321, id, static_cast<const SDKMsgTagLongC&>(message).m_lValue);
+        module.entry(module.instance, PixDrv::SetLong, id, static_cast<const SDKMsgTagLongC&>(message).m_lValue);
 }
 void SetNext(const ModuleRecord& module, const ModuleRecord* next) {
-    module.entry(module.instance, 0x110, reinterpret_cast<long>(next), 0);
+    module.entry(module.instance, PixDrv::SetNext, reinterpret_cast<long>(next), 0);
 }
 ModuleRecord GetNext(const ModuleRecord& module) {
     ModuleRecord next;
-    return Send(module, 0x112, 0, &next) == 0 ? next : ModuleRecord();
+    return Send(module, PixDrv::GetNext, 0, &next) == 0 ? next : ModuleRecord();
 }
 // The module before this one; before a record without entry stands the last.
 ModuleRecord FindBefore(ModuleRecord module, const ModuleRecord& wanted) {
@@ -147,7 +148,7 @@ public:
     ChainStage(SDKDriverBaseC& driver) : FilterStage(driver, *driver.m_pqFilterGet, driver.m_qDriver) {}
 
 private:
-    static constexpr int WIDTH = 256, LENGTH = 257, FROM_DRIVER = 4922, PROCESSING_OBJECT = 5135;
+    static constexpr int FROM_DRIVER = 4922, PROCESSING_OBJECT = 5135;
     static constexpr size_t PieceSize = 16384; // its length travels in 16 bits
 
     static void Check(long result) {
@@ -162,12 +163,12 @@ private:
             ShowPixError(nullptr, code);
             throw;
         }
-        m_Chain.entry(m_Chain.instance, 0x321, FROM_DRIVER, 1);
+        m_Chain.entry(m_Chain.instance, PixDrv::SetLong, FROM_DRIVER, 1);
         if (IsImageProcessingWanted(m_Driver)) {
             CoInitialize(nullptr);
             m_bComInitialised = true;
             m_Processing.emplace(m_Driver);
-            Send(m_Chain, 0x321, PROCESSING_OBJECT, m_Processing->GetObject());
+            Send(m_Chain, PixDrv::SetLong, PROCESSING_OBJECT, m_Processing->GetObject());
         }
         if (const ModuleRecord last = FindBefore(m_Chain, {}); last.entry) SetNext(last, &m_Mini);
     }
@@ -185,7 +186,7 @@ private:
             break;
         case SDK_MSG_NEXTPAGE:
             SDKDebugPrint(FilterLog, "got NEXTPAGE message in ScanNext state (good)\n");
-            Send(m_Chain, 0x534, 0, nullptr); // comes out of the chain again
+            Send(m_Chain, PixDrv::NextPage, 0, nullptr); // comes out of the chain again
             break;
         default: TakeTag(std::move(message), state);
         }
@@ -195,7 +196,8 @@ private:
         if (state == Awaits::NextPage) return SendTag(m_Chain, *message);
         // The chain itself tells the size of what it has made.
         const int id = static_cast<const SDKMsgTagBaseC&>(*message).m_wTagId;
-        if (state == Awaits::Window || (id != WIDTH && id != LENGTH)) m_Output.PutBuffer(std::move(message));
+        if (state == Awaits::Window || (id != TagId::ImageWidth && id != TagId::ImageLength))
+            m_Output.PutBuffer(std::move(message));
     }
     void Write(ConstBytes bytes) {
         while (!bytes.empty()) {

@@ -6,14 +6,13 @@
 #include "sdklib/driver_base.h"
 #include "sdklib/localisation.h"
 #include "sdklib/setscan_ini.h"
+#include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 #include <algorithm>
 #include <cstring>
 #include <strings.h>
 
 namespace {
-constexpr int GeneralLog = 1, MessageLog = 8;
-constexpr int ScannerId = 1290, ConnectionId = 1537;
 constexpr int NotConfigured = -4536;
 
 // They serve the choice of a scanner, so they exist before one is chosen.
@@ -64,7 +63,7 @@ bool OpenScanner(SDKDriverBaseC& driver, const std::string& connection) {
 
 // The model and the connection that the user chose last
 bool OpenConfiguredScanner(SDKDriverBaseC& driver) {
-    SDKTagBaseC* const scanner = driver.FindTagNE(ScannerId);
+    SDKTagBaseC* const scanner = driver.FindTagNE(TagId::ScannerID);
     std::string name = scanner ? scanner->GetAscii() : "";
     if (name.empty()) name = ReadSetscanText(driver, "Model");
     const std::string connection = ReadSetscanText(driver, "Connection");
@@ -72,14 +71,14 @@ bool OpenConfiguredScanner(SDKDriverBaseC& driver) {
     if (model < 0) return false;
     driver.m_nModelStringId = model;
     if (!OpenScanner(driver, connection)) return false;
-    driver.TagSetAscii(ScannerId, name);
+    driver.TagSetAscii(TagId::ScannerID, name);
     return true;
 }
 
 // The only scanner there is needs no choice.
 bool ConfigureOnlyScanner(SDKDriverBaseC& driver) {
     const LocaleContextGuard context(&driver);
-    SDKTagBaseC* const connection = driver.FindTagNE(ConnectionId);
+    SDKTagBaseC* const connection = driver.FindTagNE(TagId::Config_1);
     if (!connection) return false;
     auto& list = driver.m_DeviceList;
     const bool useConfigured = std::exchange(list.useConfigured, false);
@@ -89,7 +88,7 @@ bool ConfigureOnlyScanner(SDKDriverBaseC& driver) {
         if (scanner != Translate(&driver, "No Devices Found")) {
             connection->SetAscii(scanner);
             if (const long model = FindModelAtStart(scanner); model >= 0) {
-                driver.TagSetAscii(ScannerId, ModelName(model));
+                driver.TagSetAscii(TagId::ScannerID, ModelName(model));
                 driver.m_nModelStringId = model;
                 list.useConfigured = useConfigured;
                 return true;
@@ -225,7 +224,7 @@ void InitializeTags(SDKDriverBaseC& driver) {
 
 // Not those that name the scanner
 bool HasDefault(const TagRegistryEntry& entry) {
-    return entry.id != ScannerId && (entry.id < 0x600 || entry.id > 0x604) && entry.id != 0x7FFF &&
+    return entry.id != TagId::ScannerID && (entry.id < 0x600 || entry.id > 0x604) && entry.id != 0x7FFF &&
            std::strcmp(entry.tag->GetName(), "Rescan") != 0;
 }
 } // namespace
@@ -265,7 +264,7 @@ void SDKDriverBaseC::NewDriver() {
 
 void SDKDriverBaseC::DriverPerms(const std::string& model, long permissions) {
     SDKDebugPrint(MessageLog, "DriverPerms(model=%s  dwDrvPerm=0x%lx)", model.c_str(), permissions);
-    SDKTagBaseC* const scanner = FindTagNE(ScannerId);
+    SDKTagBaseC* const scanner = FindTagNE(TagId::ScannerID);
     if (!model.empty() && scanner) scanner->SetAscii(model);
 }
 

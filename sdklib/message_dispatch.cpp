@@ -3,7 +3,9 @@
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_entry.h"
 #include "sdklib/host_memory.h"
+#include "sdklib/pix_messages.h"
 #include "sdklib/setscan_ini.h"
+#include "sdklib/tag_ids.h"
 #include "sdklib/tag_messages.h"
 #include "sdklib/tags/tag_base.h"
 #include <algorithm>
@@ -11,9 +13,6 @@
 #include <functional>
 
 namespace {
-constexpr int GeneralLog = 1, MessageLog = 8;
-constexpr long GET_STRING = 0x220, START_DRIVER = 0x520, END_DRIVER = 0x530, SCAN_AHEAD_CLEAR = 0x606;
-constexpr int USE_OLD_AFFECTS = 5374;
 using Driver = SDKDriverBaseC;
 
 struct Call {
@@ -89,12 +88,12 @@ template <auto Operation> Answer SettingsFile(const Call& call) {
 template <auto Operation> Answer Dialog(const Call& call) {
     struct Guard {
         explicit Guard(Driver& owner) : driver(owner) {
-            driver.TagSaveValue(USE_OLD_AFFECTS);
-            driver.TagSetLong(USE_OLD_AFFECTS, 0, 0);
+            driver.TagSaveValue(TagId::UseOldAffects);
+            driver.TagSetLong(TagId::UseOldAffects, 0, 0);
         }
         ~Guard() {
             try {
-                driver.TagRestoreValue(USE_OLD_AFFECTS);
+                driver.TagRestoreValue(TagId::UseOldAffects);
             } catch (int) { // another start of the driver has dropped the copy
             }
         }
@@ -247,7 +246,7 @@ constexpr HostMessage Messages[] = {
 
     {0x200, Plain<[](const Call& c) { c.driver.m_wLastSetError = static_cast<unsigned short>(c.parameter1); }>, Result,
      "PIX_DRV_SET_ERROR (Err=%ld (0x%lx)\n"},
-    {GET_STRING, Plain<ErrorText>},
+    {PixDrv::GetString, Plain<ErrorText>},
 
     {0x310, OfTag<&Driver::TagGetLong>, Long},
     {0x311, OfTag<TagGetRational>, Pair},
@@ -285,11 +284,11 @@ constexpr HostMessage Messages[] = {
     {0x511, Plain<NewLevel>, Result, "New Stack (lParam1=%ld)\n"},
     {0x512, Plain<NewLevel>, Result, "New Page (lParam1=%ld)\n"},
     {0x513, Plain<NewLevel>, Result, "New Zone (lParam1=%ld)\n"},
-    {START_DRIVER, Plain<Start>},
+    {PixDrv::StartDriver, Plain<Start>},
     {0x521, Plain<[](const Call&) {}>, Result, "PIX_DRV_SSTACK\n", true},
     {0x522, Plain<StartPage>, Result, nullptr, true},
     {0x523, Plain<[](const Call&) {}>, Result, "PIX_DRV_SZONE\n", true},
-    {END_DRIVER, Plain<[](const Call& c) { c.driver.EndDriver(); }>},
+    {PixDrv::EndDriver, Plain<[](const Call& c) { c.driver.EndDriver(); }>},
     {0x531, Plain<EndLevel>, Result, "End Stack\n", true},
     {0x532, Plain<EndLevel>, Result, "End Page\n", true},
     {0x533, Plain<EndLevel>, Result, "End Zone\n", true},
@@ -298,7 +297,7 @@ constexpr HostMessage Messages[] = {
     {0x602, Plain<GiveData>, Result, nullptr, true},
     {0x603, Plain<ForwardTags>},
     {0x604, Plain<IsPageLoaded>, Long, "PIX_DRV_STACK\n", true},
-    {SCAN_AHEAD_CLEAR, Plain<ClearScanAhead>, Result, nullptr, true},
+    {PixDrv::ScanAheadClear, Plain<ClearScanAhead>, Result, nullptr, true},
     {0x607, OfTag<&Driver::SendGamma>, Result, "SendGamma\n"},
     {0x608, OfTag<&Driver::SendDither>, Result, "SendDither\n"},
     {0x609, Plain<FileToTag<&Driver::ReadGammaFile>>, Result, "ReadGammaFile\n"},
@@ -325,7 +324,7 @@ long Serve(const Call& call) {
 
 // In this mode the pipe asks only who the driver is.
 bool IsServedInPipeMode2(long message) {
-    static constexpr long Served[] = {GET_STRING, 0x221, 0x499, 0x500, 0x501, 0x502, END_DRIVER};
+    static constexpr long Served[] = {PixDrv::GetString, 0x221, 0x499, 0x500, 0x501, 0x502, PixDrv::EndDriver};
     return std::ranges::count(Served, message) != 0;
 }
 
@@ -352,7 +351,7 @@ long SDKDriverBaseC::HandleMessage(InstanceRecord* record, long message, long pa
     long result;
     try {
         const long pipeMode = record ? record->pipeMode : -1;
-        if (message == START_DRIVER && pipeMode == 0) isis::DefaultHandler(record, SCAN_AHEAD_CLEAR, 0, 0);
+        if (message == PixDrv::StartDriver && pipeMode == 0) isis::DefaultHandler(record, PixDrv::ScanAheadClear, 0, 0);
         if (pipeMode == 2 && !IsServedInPipeMode2(message)) ThrowError(-4587);
         result = Serve({*this, record, message, parameter1, parameter2});
     } catch (int code) {

@@ -5,9 +5,10 @@
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
 #include "sdklib/localisation.h"
+#include "sdklib/pix_messages.h"
+#include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 
-static constexpr int GET_STRING = 0x220, SCANNER_ID = 1290;
 static constexpr int TEXT_SIZE = 128;
 
 // Everything up to the first dot: a module may have several extensions.
@@ -21,7 +22,7 @@ std::string SDKDriverBaseC::GetModuleBaseName() const {
 }
 
 std::string SDKDriverBaseC::GetScannerKeyName() {
-    SDKTagBaseC* const scanner = FindTagNE(SCANNER_ID);
+    SDKTagBaseC* const scanner = FindTagNE(TagId::ScannerID);
     return GetModuleBaseName() + "-" + (scanner ? scanner->GetAscii() : "");
 }
 
@@ -33,10 +34,10 @@ std::string SDKDriverBaseC::GetString(long code) {
     if (setBy != 0 && setBy != m_wLastSetError) {
         const ModuleRecord& next = m_aNextModule[m_nLevel];
         const long answer = next.instance && next.entry
-                                ? next.entry(next.instance, GET_STRING, code, reinterpret_cast<long>(text))
+                                ? next.entry(next.instance, PixDrv::GetString, code, reinterpret_cast<long>(text))
                                 : -1;
         if (answer >= 0) {
-            SDKDebugPrint(8, "GetString (0x%lx string=\"%s\")\n", code, text);
+            SDKDebugPrint(MessageLog, "GetString (0x%lx string=\"%s\")\n", code, text);
             return text;
         }
         code = setBy << 16;
@@ -49,6 +50,6 @@ std::string SDKDriverBaseC::GetString(long code) {
         isis::ErrorText(0, nullptr, code, text, TEXT_SIZE - 1);
         result = text;
     }
-    SDKDebugPrint(8, "GetString (0x%lx string=\"%s\")\n", code, result.c_str());
+    SDKDebugPrint(MessageLog, "GetString (0x%lx string=\"%s\")\n", code, result.c_str());
     return result;
 }

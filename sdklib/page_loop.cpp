@@ -2,13 +2,12 @@
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
+#include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 #include <algorithm>
 
 namespace {
-constexpr int ScanLog = 32;
 constexpr int NoPage = -4401, Software = -4433, BatchSeparation = -4464, EndOfZone = -4522, Cancelled = -4526;
-constexpr int FEEDER = 1283, SCAN_TYPE = 1300, DETECT_JOB_SEP = 1447, WINDOW = 1690;
 constexpr long FromStackQuestion = 0x1000; // flag of a scan that the host's question for paper started
 
 namespace ScanType {
@@ -141,7 +140,7 @@ long PageLoop::ChooseSource(long feeder) {
 }
 
 void PageLoop::SelectSource() {
-    long type = d.TagGetLongNE(SCAN_TYPE, 0, ScanType::Automatic);
+    long type = d.TagGetLongNE(TagId::ScanType, 0, ScanType::Automatic);
     if (type == ScanType::Feeder && std::exchange(m_bFlatbedNext, false)) {
         SDKDebugPrint(ScanLog, "ScanPages() trying flatbed\n");
         type = ScanType::Flatbed;
@@ -150,12 +149,12 @@ void PageLoop::SelectSource() {
             ThrowError(NoPage);
         }
     }
-    if (type == ScanType::Automatic) type = ChooseSource(d.TagGetLongNE(FEEDER, 0, 0));
+    if (type == ScanType::Automatic) type = ChooseSource(d.TagGetLongNE(TagId::Feeder, 0, 0));
     if (type == ScanType::Flatbed) {
         SDKDebugPrint(ScanLog, "ScanPages() scanning from flatbed, so adjusting m_iNumberOfPages to 1\n");
         d.m_iNumberOfPages = 1;
     }
-    d.TagSetLong(SCAN_TYPE, 0, type);
+    d.TagSetLong(TagId::ScanType, 0, type);
     d.m_bDuplexScanType = type == ScanType::BothSides || type == ScanType::BothSidesBackFirst;
     d.m_bFront = type != ScanType::BothSidesBackFirst && type != ScanType::BackSide;
     d.m_nWindow = !d.m_bWindowsSwitchable ? 0 : d.m_bFront ? 1 : -1;
@@ -303,7 +302,7 @@ void PageLoop::AdvanceWindow() {
     d.m_bFront = window >= 0;
     d.m_nWindow = d.m_bWindowsSwitchable ? window : 0;
     if (d.m_pWindowTag) d.m_pWindowTag->SetLong(0, d.m_nWindow);
-    Put<SDKMsgTagLongC>(d.m_qScan, WINDOW, d.m_nWindow == 1 ? 0 : d.m_nWindow);
+    Put<SDKMsgTagLongC>(d.m_qScan, TagId::Window, d.m_nWindow == 1 ? 0 : d.m_nWindow);
 }
 
 void PageLoop::ReplayNextPageMessages() {
@@ -332,7 +331,7 @@ void PageLoop::Finish() {
 
 void PageLoop::Run(long pages) {
     SDKDebugPrint(ScanLog, "Called ScanPages(%ld)\n", pages);
-    m_bStopAllowed = d.TagGetLongNE(FEEDER, 0, 0) & FeederBit::StopStep;
+    m_bStopAllowed = d.TagGetLongNE(TagId::Feeder, 0, 0) & FeederBit::StopStep;
     d.m_bSimulateNopage = d.m_bSimulateBatchSep = false;
     d.m_qNextPage.Clear();
     d.m_iNumberOfPages = pages;
@@ -347,7 +346,7 @@ void PageLoop::Run(long pages) {
                 if (needsSource) {
                     SelectSource();
                     m_bManySheets = d.m_iNumberOfPages == -1 || d.m_iNumberOfPages > SidesOfSheet();
-                    d.m_nDetectJobSep = d.TagGetLongNE(DETECT_JOB_SEP, 0, 0);
+                    d.m_nDetectJobSep = d.TagGetLongNE(TagId::DetectJobSep, 0, 0);
                     LogWindow("ScanPages");
                 }
                 source = ScanFromSource();

@@ -2,13 +2,12 @@
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
+#include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 
 namespace {
-constexpr int AppLog = 16;
 constexpr int NoPage = -4401;
-constexpr int FEEDER = 1283, SCAN_AHEAD = 1293, MAX_PAGES = 1404, DETECT_JOB_SEP = 1447, EVENT = 4192,
-              NO_QUESTION = 4193;
+constexpr int EVENT = 4192, NO_QUESTION = 4193;
 constexpr long HasFeeder = 0x1, FeederFirst = 0x40000; // bits of the tag Feeder
 
 // The thread of the host runs a step of the scan itself: it sees the settings as the scan does.
@@ -31,7 +30,7 @@ bool MayAskScanner(SDKDriverBaseC& driver, long feeder) {
     if (feeder & FeederFirst || driver.TagGetLongNE(EVENT, 0, 1) >> 1 != 0 ||
         driver.TagGetLongNE(NO_QUESTION, 0, 0) != 0)
         return false;
-    const long separation = driver.TagGetLongNE(DETECT_JOB_SEP, 0, 1);
+    const long separation = driver.TagGetLongNE(TagId::DetectJobSep, 0, 1);
     return separation != 2 && (separation < 4 || separation > 6);
 }
 
@@ -79,13 +78,14 @@ void LaunchScan(SDKDriverBaseC& driver, bool startedByPage) {
             const StepOnHostThread scanSettings(driver);
             driver.ScanReadPanel();
         }
-        const bool isAhead = driver.TagGetLongNE(SCAN_AHEAD, 0, 0) == 1;
-        const long pages = isAhead ? driver.TagGetLongNE(MAX_PAGES, 0, 1) : 1;
+        const bool isAhead = driver.TagGetLongNE(TagId::ScanAhead, 0, 0) == 1;
+        const long pages = isAhead ? driver.TagGetLongNE(TagId::ScanAheadMaxPages, 0, 1) : 1;
         driver.m_dwPagesToScan = pages == 0 ? -1 : pages;
         driver.m_dwPagesDiscarded = 0;
         driver.m_bScanCancel = driver.m_bScanStop = false;
         const std::string chain = driver.GetFilterChain();
-        if (!chain.empty()) SDKDebugPrint(1, "StartPage got filter [%s]; starting filter thread\n", chain.c_str());
+        if (!chain.empty())
+            SDKDebugPrint(GeneralLog, "StartPage got filter [%s]; starting filter thread\n", chain.c_str());
         driver.Launch(driver, !chain.empty());
     } catch (...) {
         driver.m_bScanning = false;
@@ -106,7 +106,7 @@ void SDKDriverBaseC::FreeTagScanCopies() {
 long SDKDriverBaseC::PageLoaded(long question) {
     enum Answer : long { Unknown, NoStackPage, StackPage };
     for (;;) {
-        const long feeder = TagGetLong(FEEDER);
+        const long feeder = TagGetLong(TagId::Feeder);
         if (!(question & feeder & HasFeeder)) {
             SDKDebugPrint(AppLog, "PageLoaded returning 0 (UNKNOWN) because no feeder or not asking about feeder\n");
             return Unknown;

@@ -2,11 +2,10 @@
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
+#include "sdklib/pix_messages.h"
 
 namespace {
-constexpr int MessageLog = 8, AppLog = 16;
 constexpr int Software = -4433, BatchSeparation = -4464;
-constexpr long DRV_ESTACK = 0x531, DRV_DATA_ASKED = 0x601;
 constexpr long ToStart = 0x10; // New Page 0x512 becomes Start Page 0x522.
 constexpr long Zone = 3;       // the innermost level
 } // namespace
@@ -80,12 +79,12 @@ long SDKDriverBaseC::EndLevel(InstanceRecord&, long message, long parameter1, lo
         if (m_nLevel > 0) m_aNextModule[m_nLevel].instance = nullptr;
     }
     if (m_nLevel > 0) --m_nLevel;
-    if (message == DRV_ESTACK) FinishStack(*this);
+    if (message == PixDrv::EndStack) FinishStack(*this);
     return 0;
 }
 
 long SDKDriverBaseC::NewData(InstanceRecord& record, long message, long parameter1, long parameter2) {
     SDKDebugPrint(AppLog, "NewData\n");
     const long answer = SendNext(message, parameter1, parameter2);
-    return answer > 0 ? HandleMessage(&record, DRV_DATA_ASKED, parameter1, parameter2) : answer;
+    return answer > 0 ? HandleMessage(&record, PixDrv::WantData, parameter1, parameter2) : answer;
 }

@@ -3,13 +3,12 @@
 #include "platform/isis.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
+#include "sdklib/pix_messages.h"
+#include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 #include <memory>
 
 namespace {
-constexpr int AppLog = 16;
-constexpr long SetAscii = 0x320, SetLong = 0x321, SetRational = 0x322, SetLength = 0x323, SetArray = 0x371;
-constexpr int ColorMap = 320;
 
 struct Colour {
     unsigned short red, green, blue;
@@ -41,8 +40,8 @@ void SendPalette(SDKDriverBaseC& driver) {
         red[entries + i] = colour.green;
         red[2 * entries + i] = colour.blue;
     }
-    driver.SendNext(SetLength, ColorMap, 3 * entries);
-    driver.SendNext(SetArray, ColorMap | 3L * entries << 16, reinterpret_cast<long>(red));
+    driver.SendNext(PixDrv::SetLength, TagId::ColorMap, 3 * entries);
+    driver.SendNext(PixDrv::SetArray, TagId::ColorMap | 3L * entries << 16, reinterpret_cast<long>(red));
 }
 
 long* FindKeptCounter(SDKDriverBaseC& driver, int id) {
@@ -67,9 +66,10 @@ template <class Set> void Apply(SDKDriverBaseC& driver, int id, bool passOn, lon
 static void ApplyLong(SDKDriverBaseC& driver, const SDKMsgTagLongC& message, bool passOn) {
     const int id = message.m_wTagId;
     SDKDebugPrint(AppLog, "Got SDK_MSG_TAG_LONG (wTag=%d, lValue=%ld)", id, message.m_lValue);
-    if (id == ColorMap) return SendPalette(driver);
+    if (id == TagId::ColorMap) return SendPalette(driver);
     if (long* const kept = FindKeptCounter(driver, id)) *kept = message.m_lValue;
-    Apply(driver, id, passOn, SetLong, message.m_lValue, [&](SDKTagBaseC& tag) { tag.SetLong(0, message.m_lValue); });
+    Apply(driver, id, passOn, PixDrv::SetLong, message.m_lValue,
+          [&](SDKTagBaseC& tag) { tag.SetLong(0, message.m_lValue); });
 }
 
 void SDKDriverBaseC::ApplyTagMessage(MsgPtr message, bool passOn) {
@@ -80,14 +80,14 @@ void SDKDriverBaseC::ApplyTagMessage(MsgPtr message, bool passOn) {
                                             static_cast<const SDKMsgTagRatC&>(*message).m_Value);
         SDKDebugPrint(AppLog, "Got SDK_MSG_TAG_RAT with wTag=%d, ratValue=%ld/%ld", id, value.num, value.den);
         RationalPair pair = value;
-        return Apply(*this, id, passOn, SetRational, reinterpret_cast<long>(&pair),
+        return Apply(*this, id, passOn, PixDrv::SetRational, reinterpret_cast<long>(&pair),
                      [&](SDKTagBaseC& tag) { tag.SetRational(0, pair); });
     }
     case SDK_MSG_TAG_ASCII: {
         const auto& ascii = static_cast<const SDKMsgTagAsciiC&>(*message);
         SDKDebugPrint(AppLog, "Got SDK_MSG_TAG_ASCII (wTag=%d, lpszValue=\"%s\")", ascii.m_wTagId,
                       ascii.m_Text.c_str());
-        return Apply(*this, ascii.m_wTagId, passOn, SetAscii, reinterpret_cast<long>(ascii.m_Text.c_str()),
+        return Apply(*this, ascii.m_wTagId, passOn, PixDrv::SetAscii, reinterpret_cast<long>(ascii.m_Text.c_str()),
                      [&](SDKTagBaseC& tag) { tag.SetAscii(ascii.m_Text); });
     }
     default: ThrowError(-4433);

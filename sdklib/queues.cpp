@@ -8,8 +8,6 @@
 using std::chrono::milliseconds;
 
 namespace {
-constexpr int GeneralLog = 1;
-
 unsigned long DataSize(const SDKMsgC& message) {
     return message.GetMsgType() == SDK_MSG_DATA ? static_cast<const SDKMsgDataC&>(message).GetSize() : 0;
 }

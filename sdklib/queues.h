@@ -1,5 +1,6 @@
 // The queues between the threads of a scan, with their flow control. Each has one writer and one reader.
 #pragma once
+#include "sdklib/debug_log.h"
 #include "sdklib/messages.h"
 #include <condition_variable>
 #include <mutex>
@@ -13,7 +14,7 @@ public:
     SDKQueueC(const SDKQueueC&) = delete;
     virtual ~SDKQueueC() = default;
     // Null when nothing came in this time; -4526 when the queue is closed and empty
-    virtual MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr, int logCategory = 64);
+    virtual MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr, int logCategory = FilterLog);
     virtual void PutBuffer(MsgPtr message);
     virtual bool IsEmpty();
     virtual void Clear(); // drops all messages; a writer that waits for room goes on
@@ -40,7 +41,7 @@ private:
 // Holds the writer back while more data bytes than the limit wait for the reader.
 class SDKFlowQueueC : public SDKQueueC {
 public:
-    MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr, int logCategory = 64) override;
+    MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr, int logCategory = FilterLog) override;
     void PutBuffer(MsgPtr message) override;
     void SetMaxBytes(unsigned long limit); // 0 at first: one data message at a time
     bool IsFull();                         // the writer waits

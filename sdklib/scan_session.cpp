@@ -4,8 +4,6 @@
 #include "sdklib/driver_base.h"
 
 namespace {
-constexpr int ScanLog = 32, GeneralLog = 1;
-
 // The queue's reader must learn of the end. When there is no memory to tell it, the closed queue does.
 void PutLast(SDKQueueC& queue, int code) noexcept {
     try {

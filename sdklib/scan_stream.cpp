@@ -31,8 +31,8 @@ MsgPtr ScanStream::GetBuffer(long timeout, Yield yield, int logCategory) {
 }
 
 void ScanStream::PutBuffer(MsgPtr message) {
-    LogMessage(8, "ScanQueue", *message);
-    SDKDebugPrint(1, "tqc got msg type %d", message->GetMsgType());
+    LogMessage(MessageLog, "ScanQueue", *message);
+    SDKDebugPrint(GeneralLog, "tqc got msg type %d", message->GetMsgType());
     SDKScanAheadQueueC::PutBuffer(std::move(message));
 }
 

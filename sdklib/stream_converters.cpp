@@ -1,12 +1,12 @@
 // The layers of the scan queue that change how pixels are stored
 #include "KorClassLib/bit_lines.h"
 #include "sdklib/stream_layers.h"
+#include "sdklib/tag_ids.h"
 #include <algorithm>
 #include <cstring>
 
 namespace {
-constexpr int WIDTH = 256, BITS = 258, COMPRESSION = 259, PHOTOMETRIC = 262, SAMPLES = 277, PLANAR = 284;
-constexpr int COLOUR_MAP = 320, COLOUR_REDUCTION = 4159, PACK_GREY = 30779, LINE_ALIGNMENT = 41055;
+using namespace TagId;
 constexpr long PLANE_PER_LINE = 5000; // each line comes as a line of red, one of green and one of blue
 
 size_t BytesOf(long long bits) { return bits > 0 ? static_cast<size_t>((bits + 7) / 8) : 0; }
@@ -20,25 +20,25 @@ class PlaneConverter : public SDKLineLayerC {
 public:
     PlaneConverter(ScanStream& stream, size_t position)
         : SDKLineLayerC(stream, position,
-                        {{WIDTH, 1728},
-                         {BITS, 1},
-                         {COMPRESSION, 1},
-                         {SAMPLES, 1},
-                         {PLANAR, 1},
-                         {LINE_ALIGNMENT, 1, Tag::StopsHere}},
+                        {{ImageWidth, 1728},
+                         {BitsPerSample, 1},
+                         {Compression, 1},
+                         {SamplesPerPixel, 1},
+                         {PlanarConfiguration, 1},
+                         {LineAlignment, 1, Tag::StopsHere}},
                         65536) {}
 
 private:
     bool Begin() override {
-        if (Value(COMPRESSION) != 1) return false;
-        const long samples = Value(SAMPLES), alignment = Value(LINE_ALIGNMENT);
-        const bool isPlanar = Value(PLANAR) == PLANE_PER_LINE;
-        m_lBits = Value(BITS);
-        m_lWidth = Value(WIDTH);
+        if (Value(Compression) != 1) return false;
+        const long samples = Value(SamplesPerPixel), alignment = Value(LineAlignment);
+        const bool isPlanar = Value(PlanarConfiguration) == PLANE_PER_LINE;
+        m_lBits = Value(BitsPerSample);
+        m_lWidth = Value(ImageWidth);
         const long long lineBits = static_cast<long long>(m_lWidth) * m_lBits;
         m_bMakesPixels = isPlanar && samples == 3 && lineBits > 0;
         if (m_bMakesPixels) {
-            PassTag(PLANAR, 1);
+            PassTag(PlanarConfiguration, 1);
             m_PlaneBytes = Aligned(BytesOf(lineBits), alignment);
             m_Pixels.assign(Aligned(BytesOf(3 * lineBits), alignment), 0);
             SetLineBytes(3 * m_PlaneBytes);
@@ -94,16 +94,20 @@ class GreyPacker : public SDKLineLayerC {
 public:
     GreyPacker(ScanStream& stream, size_t position)
         : SDKLineLayerC(stream, position,
-                        {{WIDTH, 1728}, {BITS, 1}, {COMPRESSION, 1}, {SAMPLES, 1}, {PACK_GREY, 1, Tag::StopsHere}},
+                        {{ImageWidth, 1728},
+                         {BitsPerSample, 1},
+                         {Compression, 1},
+                         {SamplesPerPixel, 1},
+                         {PackGrey, 1, Tag::StopsHere}},
                         65536) {}
 
 private:
     bool Begin() override {
-        if (Value(SAMPLES) != 1 || Value(BITS) != 8 || Value(COMPRESSION) != 1 || !Value(PACK_GREY) ||
-            Value(WIDTH) <= 0)
+        if (Value(SamplesPerPixel) != 1 || Value(BitsPerSample) != 8 || Value(Compression) != 1 || !Value(PackGrey) ||
+            Value(ImageWidth) <= 0)
             return false;
-        PassTag(BITS, 4);
-        SetLineBytes(Value(WIDTH));
+        PassTag(BitsPerSample, 4);
+        SetLineBytes(Value(ImageWidth));
         return true;
     }
     void ChangeLine(ConstBytes line) override {
@@ -119,19 +123,21 @@ private:
 class ColourReducer : public SDKLineLayerC {
 public:
     ColourReducer(ScanStream& stream, size_t position)
-        : SDKLineLayerC(stream, position,
-                        {{WIDTH, 1728}, {BITS, 1}, {SAMPLES, 1}, {COLOUR_REDUCTION, 0, Tag::StopsHere}}, 8192) {}
+        : SDKLineLayerC(
+              stream, position,
+              {{ImageWidth, 1728}, {BitsPerSample, 1}, {SamplesPerPixel, 1}, {ColorReductMethod, 0, Tag::StopsHere}},
+              8192) {}
 
 private:
     bool Begin() override {
-        m_nBits = static_cast<int>(Value(BITS));
-        m_lWidth = Value(WIDTH);
+        m_nBits = static_cast<int>(Value(BitsPerSample));
+        m_lWidth = Value(ImageWidth);
         const bool isKnown = m_nBits == 1 || m_nBits == 2 || m_nBits == 4 || m_nBits == 8;
-        if (Value(COLOUR_REDUCTION) <= 1 || Value(SAMPLES) != 3 || !isKnown || m_lWidth <= 0) return false;
-        PassTag(SAMPLES, 1);
-        PassTag(BITS, m_nBits == 1 ? 4 : 8);
-        PassTag(PHOTOMETRIC, 3);
-        PassTag(COLOUR_MAP, 0);
+        if (Value(ColorReductMethod) <= 1 || Value(SamplesPerPixel) != 3 || !isKnown || m_lWidth <= 0) return false;
+        PassTag(SamplesPerPixel, 1);
+        PassTag(BitsPerSample, m_nBits == 1 ? 4 : 8);
+        PassTag(PhotoMetric, 3);
+        PassTag(ColorMap, 0);
         SetLineBytes(BytesOf(3LL * m_lWidth * m_nBits));
         return true;
     }

@@ -1,6 +1,7 @@
 #include "sdklib/stream_layers.h"
 #include "KorClassLib/byte_helpers.h"
 #include "sdklib/debug_log.h"
+#include "sdklib/tag_ids.h"
 #include <algorithm>
 
 // ---- Layers that change data ----
@@ -143,7 +144,7 @@ class PlaneSynchroniser : public SDKStreamLayerC {
     void DropPlanes() {
         for (size_t plane = 0; plane < std::size(m_Planes); ++plane) {
             for (size_t i = 0; i < m_Planes[plane].size(); ++i)
-                SDKDebugPrint(-1, "cleaning up m_anRGBMsgs[%zu][j=%zu]=%p\n", i, plane, m_Planes[plane][i].get());
+                SDKDebugPrint(EveryLog, "cleaning up m_anRGBMsgs[%zu][j=%zu]=%p\n", i, plane, m_Planes[plane][i].get());
             m_Planes[plane].clear();
         }
     }
@@ -157,15 +158,15 @@ class PlaneSynchroniser : public SDKStreamLayerC {
 class PhotometricInverter : public SDKDataLayerC {
 public:
     PhotometricInverter(ScanStream& stream, size_t position)
-        : SDKDataLayerC(stream, position, {{COMPRESSION, 1}, {PHOTOMETRIC, 0}, {SAMPLES, 1}}) {}
+        : SDKDataLayerC(stream, position,
+                        {{TagId::Compression, 1}, {TagId::PhotoMetric, 0}, {TagId::SamplesPerPixel, 1}}) {}
 
 private:
-    static constexpr int COMPRESSION = 259, PHOTOMETRIC = 262, SAMPLES = 277;
     bool Begin() override {
-        if (Value(COMPRESSION) != 1) return false;
-        const long photometric = Value(PHOTOMETRIC), samples = Value(SAMPLES);
+        if (Value(TagId::Compression) != 1) return false;
+        const long photometric = Value(TagId::PhotoMetric), samples = Value(TagId::SamplesPerPixel);
         const bool inverts = (samples == 3 && photometric == 0) || (samples == 1 && photometric == 1);
-        if (inverts || samples == 3) PassTag(PHOTOMETRIC, !inverts ? photometric : samples == 3 ? 2 : 0);
+        if (inverts || samples == 3) PassTag(TagId::PhotoMetric, !inverts ? photometric : samples == 3 ? 2 : 0);
         return inverts;
     }
     void Change(DataMsgPtr data) override {

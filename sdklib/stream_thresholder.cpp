@@ -3,13 +3,12 @@
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/stream_layers.h"
+#include "sdklib/tag_ids.h"
 #include "sdklib/thresholder.h"
 
 namespace {
-constexpr int WIDTH = 256, LENGTH = 257, BITS = 258, COMPRESSION = 259, PHOTOMETRIC = 262, SAMPLES = 277,
-              X_RESOLUTION = 282, Y_RESOLUTION = 283, PLANAR = 284, CONTRAST = 1281, BRIGHTNESS = 1282, WINDOW = 1690,
-              MODE = 4165, CONTEXT = 30775, FRAMES_OUTPUT = 30776, WINDOW_SWITCH = 30777, OUTPUT_PHOTOMETRIC = 30778,
-              LINE_ALIGNMENT = 41055;
+using namespace TagId;
+constexpr int MODE = 4165, FRAMES_OUTPUT = 30776, WINDOW_SWITCH = 30777, OUTPUT_PHOTOMETRIC = 30778;
 constexpr long JPEG = 6;
 constexpr size_t OUTPUT_SIZE = 8192;
 
@@ -41,7 +40,7 @@ class ThresholderLayer : public SDKStreamLayerC {
         }
         case SDK_MSG_TAG_RAT: {
             const auto& tag = static_cast<const SDKMsgTagRatC&>(*message);
-            if (tag.m_wTagId == X_RESOLUTION) m_lResolution = tag.m_Value.IntegerPart();
+            if (tag.m_wTagId == XResolution) m_lResolution = tag.m_Value.IntegerPart();
             break;
         }
         case SDK_MSG_DATA:
@@ -60,19 +59,19 @@ class ThresholderLayer : public SDKStreamLayerC {
 
     bool TakeTag(int id, long value) { // true: it goes on
         switch (id) {
-        case WIDTH: m_lWidth = value; return true;
-        case LENGTH:
+        case ImageWidth: m_lWidth = value; return true;
+        case ImageLength:
             m_lLength = value;
             if (m_pPage) m_pPage->length = value;
             return true;
-        case COMPRESSION: m_lCompression = value; return true;
+        case Compression: m_lCompression = value; return true;
         case MODE:
             if (m_pContext && !m_pContext->m_hModule) return true;
             m_lMode = value;
             return false;
-        case CONTRAST: m_aSettings[1] = value; return false;
-        case BRIGHTNESS: m_aSettings[0] = value; return false;
-        case CONTEXT: m_pContext = reinterpret_cast<SDKThresholderC*>(value); return false;
+        case Contrast: m_aSettings[1] = value; return false;
+        case Brightness: m_aSettings[0] = value; return false;
+        case Thresholder: m_pContext = reinterpret_cast<SDKThresholderC*>(value); return false;
         case FRAMES_OUTPUT: m_bFramesOutput = value != 0; return false;
         case WINDOW_SWITCH: m_lWindowSwitch = value; return false;
         case OUTPUT_PHOTOMETRIC: m_lPhotometric = value; return false;
@@ -81,7 +80,7 @@ class ThresholderLayer : public SDKStreamLayerC {
     }
 
     [[noreturn]] void Fail(const char* format, long result) {
-        SDKDebugPrint(1, format, result);
+        SDKDebugPrint(GeneralLog, format, result);
         Drop();
         ThrowError(-4433);
     }
@@ -102,15 +101,17 @@ class ThresholderLayer : public SDKStreamLayerC {
     void OpenPage() {
         if (!m_pContext || !m_pContext->m_hModule) ThrowError(-4433);
         if (m_pContext->m_lMode != m_lMode) {
-            SDKDebugPrint(1, "Thresh: closing current thresholder, old=%08lx, new=%08lx", m_pContext->m_lMode, m_lMode);
+            SDKDebugPrint(GeneralLog, "Thresh: closing current thresholder, old=%08lx, new=%08lx", m_pContext->m_lMode,
+                          m_lMode);
             m_pContext->ThrClose(&Library());
             m_pContext->m_lMode = 0;
             if (m_pContext->ThrOpen(&Library(), m_lMode == 5 ? 0x2000000 : 0x3000000) != 0)
                 Fail("Thresh: failed to open new library", 0);
             m_pContext->m_lMode = m_lMode;
         }
-        SDKDebugPrint(1, "Thresh: set generic()");
-        SDKDebugDump(1, "SetGeneric", {reinterpret_cast<const unsigned char*>(m_aSettings), sizeof m_aSettings});
+        SDKDebugPrint(GeneralLog, "Thresh: set generic()");
+        SDKDebugDump(GeneralLog, "SetGeneric",
+                     {reinterpret_cast<const unsigned char*>(m_aSettings), sizeof m_aSettings});
         if (const long result = Library().ThrSetGeneric(&Library(), m_aSettings))
             Fail("Thresh: returned %ld on ThrSetGeneric call", result);
 
@@ -126,23 +127,24 @@ class ThresholderLayer : public SDKStreamLayerC {
             m_pPage->unit = 2;
             m_pPage->xResolution = m_pPage->yResolution = m_lResolution;
         }
-        SDKDebugPrint(1, "Thresh: SrcWidth: %ld  SrcLength: %ld   %s", m_lWidth, m_lLength, isJpeg ? "JPeg" : "None");
+        SDKDebugPrint(GeneralLog, "Thresh: SrcWidth: %ld  SrcLength: %ld   %s", m_lWidth, m_lLength,
+                      isJpeg ? "JPeg" : "None");
     }
 
     void ReadResult() {
         if (m_bFramesOutput) {
             Pass(std::make_unique<SDKMsgWindowDoneC>());
-            if (m_lWindowSwitch == 0 || m_lWindowSwitch == 1) PassTag(WINDOW, 2);
-            if (m_lWindowSwitch == -1) PassTag(WINDOW, -2);
+            if (m_lWindowSwitch == 0 || m_lWindowSwitch == 1) PassTag(Window, 2);
+            if (m_lWindowSwitch == -1) PassTag(Window, -2);
             Pass(std::make_unique<SDKMsgNextPageC>());
         }
         for (bool isFirst = true;; isFirst = false) {
             auto data = std::make_unique<SDKMsgDataC>(OUTPUT_SIZE);
             m_pPage->output = data->GetData().data();
             m_pPage->outputSize = OUTPUT_SIZE;
-            SDKDebugPrint(1, "Thresh: entering ThrRead()");
+            SDKDebugPrint(GeneralLog, "Thresh: entering ThrRead()");
             const long result = Library().ThrRead(&Library(), m_pPage.get());
-            SDKDebugPrint(1, "Thresh: out of ThrRead()");
+            SDKDebugPrint(GeneralLog, "Thresh: out of ThrRead()");
             if (result != 0) Fail("Thresholder returned %ld on ThrRead call", result);
             if (isFirst) DescribeResult();
             const size_t count = m_pPage->outputBytes;
@@ -155,17 +157,18 @@ class ThresholderLayer : public SDKStreamLayerC {
 
     void DescribeResult() {
         if (m_bFramesOutput) Pass(std::make_unique<SDKMsgWindowStartC>());
-        PassTag(SAMPLES, 1);
-        PassTag(BITS, 1);
-        PassTag(PHOTOMETRIC, m_lPhotometric);
-        Pass(std::make_unique<SDKMsgTagRatC>(X_RESOLUTION, m_pPage->outputXResolution));
-        Pass(std::make_unique<SDKMsgTagRatC>(Y_RESOLUTION, m_pPage->outputYResolution));
-        PassTag(WIDTH, m_pPage->outputWidth);
-        PassTag(LENGTH, m_pPage->outputLength);
-        PassTag(COMPRESSION, 1);
-        PassTag(LINE_ALIGNMENT, 1);
-        PassTag(PLANAR, 1);
-        SDKDebugPrint(1, "Thresh: DstWidth: %ld  DstLength: %ld ", m_pPage->outputWidth, m_pPage->outputLength);
+        PassTag(SamplesPerPixel, 1);
+        PassTag(BitsPerSample, 1);
+        PassTag(PhotoMetric, m_lPhotometric);
+        Pass(std::make_unique<SDKMsgTagRatC>(XResolution, m_pPage->outputXResolution));
+        Pass(std::make_unique<SDKMsgTagRatC>(YResolution, m_pPage->outputYResolution));
+        PassTag(ImageWidth, m_pPage->outputWidth);
+        PassTag(ImageLength, m_pPage->outputLength);
+        PassTag(Compression, 1);
+        PassTag(LineAlignment, 1);
+        PassTag(PlanarConfiguration, 1);
+        SDKDebugPrint(GeneralLog, "Thresh: DstWidth: %ld  DstLength: %ld ", m_pPage->outputWidth,
+                      m_pPage->outputLength);
     }
 
     SDKThresholderC* m_pContext = nullptr; // the driver's

@@ -2,15 +2,14 @@
 #include "sdklib/tag_messages.h"
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
+#include "sdklib/tag_ids.h"
 #include "sdklib/tags/settings_file.h"
 #include "sdklib/tags/tag_base.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
 
 namespace {
-constexpr int MessageLog = 8;
-constexpr int Ascii = 2;
-enum TagId { BitsPerSample = 258, Compression = 259, PhotoMetric = 262, SamplesPerPixel = 277, ColorMap = 320 };
+using namespace TagId;
 
 // A value for the first front window also goes to the first back window of a setting that has one.
 template <class Set> void SetWithBackWindow(SDKDriverBaseC& driver, SDKTagBaseC& tag, Set set) {
@@ -27,7 +26,7 @@ Choice ChoiceOf(SDKTagBaseC& tag, bool ofText) {
     Choice choice = tag.GetChoice();
     if (choice.ofText == ofText) return choice;
     if (choice.kind != ChoiceKind::Any) ThrowError(-4501);
-    SDKDebugPrint(1, "bad; called SDKChoiceAnyC::%s", ofText ? "GetAsciiDefault" : "GetLongDefault");
+    SDKDebugPrint(GeneralLog, "bad; called SDKChoiceAnyC::%s", ofText ? "GetAsciiDefault" : "GetLongDefault");
     return AnyText("bad");
 }
 // The default as the user reads it
@@ -47,8 +46,8 @@ void ForOneOrAll(SDKDriverBaseC& driver, int id, const char* name, TagOperation 
         return;
     }
     SDKTagBaseC& tag = driver.FindTag(id);
-    if (std::ranges::count(std::initializer_list<int>{286, 287, 1690, 1709}, id) == 0) // set too often
-        SDKDebugPrint(MessageLog, "%s (   %s)\n", name, tag.GetName());
+    static constexpr int SetTooOften[] = {XPosition, YPosition, Window, SubWindow};
+    if (std::ranges::count(SetTooOften, id) == 0) SDKDebugPrint(MessageLog, "%s (   %s)\n", name, tag.GetName());
     (tag.*operation)();
 }
 } // namespace
@@ -122,7 +121,8 @@ long TagGetLength(SDKDriverBaseC& driver, int id) {
     SDKDebugPrint(MessageLog, "TagGetLength (wTagID=0x%x)\n", id);
     if (id == 0) return driver.m_nIsisTags;
     SDKTagBaseC& tag = driver.FindTag(id);
-    const int length = tag.GetType() == Ascii ? static_cast<int>(tag.GetValueAscii(0).size()) + 1 : tag.GetLength();
+    const int length =
+        tag.GetType() == TagType::Ascii ? static_cast<int>(tag.GetValueAscii(0).size()) + 1 : tag.GetLength();
     SDKDebugPrint(MessageLog, "TagGetLength (   %s Return=%d)\n", tag.GetName(), length);
     return length;
 }
@@ -130,7 +130,7 @@ void TagSetLength(SDKDriverBaseC& driver, int id, long length) {
     SDKTagBaseC* const tag = driver.FindTagNE(id);
     if (!tag) return SDKDebugPrint(MessageLog, "TagSetLength (Can't find tag wTagID=0x%x)\n", id);
     SDKDebugPrint(MessageLog, "TagSetLength (%s wTagID=0x%x leng=%ld)\n", tag->GetName(), id, length);
-    if (length == 0 && tag->GetType() != Ascii && !tag->IsList()) ThrowError(-4501);
+    if (length == 0 && tag->GetType() != TagType::Ascii && !tag->IsList()) ThrowError(-4501);
     tag->SetLength(static_cast<int>(length));
 }
 long TagGetTwainInfo(SDKDriverBaseC& driver, int id) {
@@ -184,8 +184,8 @@ std::string TagGetAsciiDefault(SDKDriverBaseC& driver, int id, int) {
 long TagGetLengthDefault(SDKDriverBaseC& driver, int id) {
     SDKDebugPrint(MessageLog, "TagGetLengthDefault (wTagID=0x%x)\n", id);
     SDKTagBaseC& tag = driver.FindTag(id);
-    const int length = tag.GetType() == Ascii ? static_cast<int>(DefaultText(tag, lstrcmpiA).size()) + 1
-                                              : tag.GetChoice().defaultLength;
+    const int length = tag.GetType() == TagType::Ascii ? static_cast<int>(DefaultText(tag, lstrcmpiA).size()) + 1
+                                                       : tag.GetChoice().defaultLength;
     SDKDebugPrint(MessageLog, "TagGetLengthDefault (   %s Return=%d)\n", tag.GetName(), length);
     return length;
 }

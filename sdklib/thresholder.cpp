@@ -3,7 +3,6 @@
 #include "sdklib/debug_log.h"
 #include <cstring>
 
-static constexpr int GeneralLog = 1;
 static constexpr unsigned long HighestSpeed = 0x2000000;
 
 static HMODULE Library(const SDKThresholderC& thresholder) { return static_cast<HMODULE>(thresholder.m_hModule); }

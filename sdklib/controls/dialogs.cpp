@@ -4,13 +4,13 @@
 #include "sdklib/driver_base.h"
 #include "sdklib/driver_entry.h"
 #include "sdklib/localisation.h"
+#include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 
 namespace {
 constexpr int Cancelled = -4526, Software = -4433;
 constexpr char Param[] = "SDKDialogParamC";
 constexpr WORD English = 1033;
-constexpr int ConnectionId = 1537;
 
 using Handler = long (*)(SDKDriverBaseC*, HWND);
 
@@ -115,10 +115,10 @@ long SDKDriverBaseC::WiaDialog(HWND parent, long flags) { return DoModelessDialo
 
 // The scanner that the user leaves selected is configured, also when it was selected at the start.
 long SDKDriverBaseC::ConfigureDialog(HWND parent) {
-    SDKDebugPrint(8, "ConfigureDialog\n");
+    SDKDebugPrint(MessageLog, "ConfigureDialog\n");
     m_DeviceList = {.built = false, .useConfigured = false};
     const long result = DoModalDialog(parent, "CONFIGUREDIALOG", 32);
-    SDKTagBaseC* const connection = FindTagNE(ConnectionId);
+    SDKTagBaseC* const connection = FindTagNE(TagId::Config_1);
     if (result == 0 && connection) connection->SetAscii(connection->GetAscii());
     return result;
 }

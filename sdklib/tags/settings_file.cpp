@@ -15,7 +15,7 @@ void SaveToProfile(SDKTagBaseC& tag, const WriteProfileProc& write, const char* 
             ThrowIfFailed(write(section, key.c_str(), value.c_str(), file));
         };
         const std::string key = tag.GetVersionKey();
-        const int length = tag.GetType() == 2 ? 1 : tag.GetLength();
+        const int length = tag.GetType() == TagType::Ascii ? 1 : tag.GetLength();
         if (length != 1) put(key + ".Length", ToText(length));
         put(key, tag.StoredText());
     });
@@ -36,7 +36,7 @@ void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const cha
     tag.ForEachVersion([&] {
         const std::string key = tag.GetVersionKey();
         const std::string lengthText = get(key + ".Length"), value = get(key);
-        if (tag.GetType() != 2 && std::isdigit(static_cast<unsigned char>(lengthText[0]))) {
+        if (tag.GetType() != TagType::Ascii && std::isdigit(static_cast<unsigned char>(lengthText[0]))) {
             const long length = ReadNumber(lengthText);
             const bool isUsable = length == 0 ? value.empty() && tag.IsList() : !value.empty();
             if (isUsable && length <= SDKTagBaseC::MaxLength) tag.SetLength(static_cast<int>(length));

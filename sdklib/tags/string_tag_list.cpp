@@ -4,7 +4,7 @@
 #include <string_view>
 
 void StringTagList::AddIfAscii(SDKTagBaseC& tag) {
-    if (tag.GetType() == 2) m_Tags.push_back(&tag);
+    if (tag.GetType() == TagType::Ascii) m_Tags.push_back(&tag);
 }
 bool StringTagList::Contains(const SDKTagBaseC& tag) const { return std::ranges::count(m_Tags, &tag) > 0; }
 

@@ -15,8 +15,6 @@ std::string ToText(const Rational& value) {
     return value.den == 1 ? ToText(value.num) : ToText(value.num) + "/" + ToText(value.den);
 }
 
-enum TagType { Ascii = 2, Long = 4, RationalNumber = 5 };
-
 static long BitField(long value, unsigned long mask) {
     return static_cast<long>(value & mask) >> std::countr_zero(mask);
 }
@@ -58,38 +56,39 @@ static std::string AsciiText(SDKTagBaseC& tag) {
 
 std::string SDKTagBaseC::GetValueAscii(int index, unsigned long mask) {
     switch (GetType()) {
-    case Ascii: return AsciiText(*this);
-    case RationalNumber: return RationalText(*this, index);
+    case TagType::Ascii: return AsciiText(*this);
+    case TagType::Rational: return RationalText(*this, index);
     default: return mask ? ToText(BitField(GetLong(index), mask)) : LongText(*this, index);
     }
 }
 std::string SDKTagBaseC::GetChoiceAscii(int entry, unsigned long mask) {
     const Choice choice = GetChoice();
     switch (GetType()) {
-    case Ascii:
+    case TagType::Ascii:
         return choice.kind == ChoiceKind::List ? Translate(&GetDriver(), choice.GetAscii(entry))
                                                : FreeText(*this, choice);
-    case RationalNumber: return ToText(choice.GetRational(entry));
+    case TagType::Rational: return ToText(choice.GetRational(entry));
     default: return ToText(mask ? BitField(choice.GetLong(entry), mask) : choice.GetLong(entry));
     }
 }
 
 void SDKTagBaseC::SetValueAsciiAt(int index, const std::string& text, unsigned long mask) {
-    if (mask && GetType() == Long) {
+    if (mask && GetType() == TagType::Long) {
         const unsigned long field = static_cast<unsigned long>(ReadNumber(text)) << std::countr_zero(mask);
         return SetLong(index, static_cast<long>(field | (GetLong(index) & ~mask)));
     }
     const Choice choice = GetChoice();
-    if (GetType() == Long && SetFromEvenSteps(index, choice, text)) return;
-    const bool mayBeEntry = choice.kind == ChoiceKind::List || (GetType() == Long && choice.GetCount() < 10000);
+    if (GetType() == TagType::Long && SetFromEvenSteps(index, choice, text)) return;
+    const bool mayBeEntry =
+        choice.kind == ChoiceKind::List || (GetType() == TagType::Long && choice.GetCount() < 10000);
     for (int entry = 0; mayBeEntry && entry < choice.GetCount(); ++entry)
         if (SetFromEntry(index, choice, entry, text)) return;
     switch (GetType()) {
-    case Ascii: {
+    case TagType::Ascii: {
         const bool isDefault = choice.kind == ChoiceKind::Any && text == Translate(&GetDriver(), choice.defaultText);
         return SetAscii(isDefault ? choice.defaultText : text);
     }
-    case RationalNumber: return SetRational(index, ReadRational(text));
+    case TagType::Rational: return SetRational(index, ReadRational(text));
     default: return SetLong(index, ReadNumber(text));
     }
 }
@@ -97,8 +96,8 @@ void SDKTagBaseC::SetValueAsciiAt(int index, const std::string& text, unsigned l
 bool SDKTagBaseC::SetFromEntry(int index, const Choice& choice, int entry, const std::string& text) {
     if (GetChoiceAscii(entry) != text) return false;
     switch (GetType()) {
-    case Ascii: SetAscii(choice.GetAscii(entry)); break;
-    case RationalNumber: SetRational(index, choice.GetRational(entry)); break;
+    case TagType::Ascii: SetAscii(choice.GetAscii(entry)); break;
+    case TagType::Rational: SetRational(index, choice.GetRational(entry)); break;
     default: SetLong(index, choice.GetLong(entry));
     }
     return true;
