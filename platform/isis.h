@@ -22,7 +22,7 @@ int CloseFile(int file);                                            // 8
 int OpenFile(const char* path, int = 0, int = 0, int = 0, int = 0); // 10; a file number, negative: failure
 int ReadFile(int file, void* data, int count);                      // 11; 0: end, negative: failure
 long DefaultHandler(InstanceRecord* instance, long message, long parameter1, long parameter2); // 23
-int ErrorText(int reserved, InstanceRecord* instance, long code, char* text, int size);        // 28; negative: there is none
+int ErrorText(int reserved, InstanceRecord* instance, long code, char* text, int size); // 28; negative: there is none
 long CreateModule(int reserved, ModuleEntry entry, ModuleRecord* module, int flags); // 29
 void CopyComplemented(const void* source, void* destination, unsigned short count);  // 53
 long SetModuleValue(const ModuleRecord* module, int reserved, void* value); // 70; the module gets it with 0x520

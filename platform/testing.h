@@ -53,7 +53,8 @@ void ChooseMenuItem(std::string text);             // queued; without one: nothi
 void HoldKey(int key, bool held = true);
 
 // ---- Windows ----
-HWND AddWindow(HWND parent, int id, const std::string& text = {}, RECT area = {0, 0, 100, 20}, WNDPROC procedure = nullptr);
+HWND AddWindow(HWND parent, int id, const std::string& text = {}, RECT area = {0, 0, 100, 20},
+               WNDPROC procedure = nullptr);
 struct DrawCall {
     std::string name; // "LineTo"
     std::vector<long> numbers;

@@ -19,7 +19,9 @@ public:
     virtual long SetTimeout(long milliseconds) { return milliseconds; } // answers the time-out before
     virtual void IterateBegin() { m_bIterationDone = false; }
     virtual bool IterateNext(std::string& name, std::string& description);
-    virtual bool Match(const std::string& /*inquiryTemplate*/, const std::string& /*mask*/, long /*length*/) { return true; }
+    virtual bool Match(const std::string& /*inquiryTemplate*/, const std::string& /*mask*/, long /*length*/) {
+        return true;
+    }
     virtual bool MatchSTI(const std::string& /*deviceName*/) { return false; }
     virtual long Read(Bytes buffer); // zeros
     virtual void Send(ConstBytes) {}

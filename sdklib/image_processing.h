@@ -36,7 +36,7 @@ template <class Face> using IpPtr = std::unique_ptr<Face, ReleaseIp>;
 enum class IpKind { Barcode, PatchCode };
 std::pair<IpPtr<IIpUnknown>, long> FindIpItem(IIpObject& object, IpKind kind); // the last one and its index; null, 0
 void AddIpItem(SDKDriverBaseC& driver, IIpObject& object, IpKind kind);        // if it is wanted and not there
-IpPtr<IIpObject> CreateIpObject(SDKDriverBaseC& driver);                       // with the settings that the driver keeps
+IpPtr<IIpObject> CreateIpObject(SDKDriverBaseC& driver);                       // with the settings of the driver
 void StoreIpSettings(SDKDriverBaseC& driver, IIpObject& object);
 void ShowPixipDialog(IpPtr<IIpObject> object, HWND parent);
 

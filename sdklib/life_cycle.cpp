@@ -40,6 +40,11 @@ long FindModelAtStart(const std::string& text) {
     return found;
 }
 
+// Of the models' parameter table
+enum Parameter {
+    InquiryLength = 12000, InquiryTemplate = 12001, InquiryMask = 12002, SearchTimeout = 12003, Timeout = 12004
+};
+
 void SetTimeout(SDKDriverBaseC& driver, long parameter, long whenMissing) {
     const ModelTable anyModel(driver.GetModelParameterTable(), FIRST_MODEL);
     driver.GetDevice().SetTimeout(anyModel.GetLong(parameter, whenMissing));
@@ -232,16 +237,17 @@ bool HasDefault(const TagRegistryEntry& entry) {
 void SDKDriverBaseC::InitializeDevice() {
     if (m_bDeviceInitialized) return;
     GetDevice().Initialize(0);
-    SetTimeout(*this, 12003, 1000);
+    SetTimeout(*this, SearchTimeout, 1000);
     m_bDeviceInitialized = true;
 }
 bool SDKDriverBaseC::MatchesModel() {
     const ModelTable model(GetModelParameterTable(), m_nModelStringId);
-    return GetDevice().Match(model.GetText(12001, ""), model.GetText(12002, ""), model.GetLong(12000, 36));
+    return GetDevice().Match(model.GetText(InquiryTemplate, ""), model.GetText(InquiryMask, ""),
+                             model.GetLong(InquiryLength, 36));
 }
 bool SDKDriverBaseC::IsModelAccepted() {
     const ModelTable model(GetModelParameterTable(), m_nModelStringId);
-    return GetDevice().IsNoDevice() || IsDeviceAccepted(model.GetText(12001, ""));
+    return GetDevice().IsNoDevice() || IsDeviceAccepted(model.GetText(InquiryTemplate, ""));
 }
 
 void SDKDriverBaseC::NewDriver() {
@@ -276,7 +282,7 @@ void SDKDriverBaseC::StartDriver() {
     constexpr unsigned long Hour = 3'600'000;
     m_dwLastNoPageTick = GetTickCount() - Hour;
     FindScanner(*this);
-    SetTimeout(*this, 12004, 25'000);
+    SetTimeout(*this, Timeout, 25'000);
     GetModelCapabilities();
 
     IdentifyTags(*this);

@@ -7,7 +7,8 @@
 
 class SDKQueueC {
 public:
-    using Yield = long (*)(); // the host's callback: before each wait and every 100 ms of it; a negative answer is thrown
+    // The host's callback: before each wait and every 100 ms of it. A negative answer is thrown.
+    using Yield = long (*)();
     static constexpr long Forever = -1, AtOnce = 0;
 
     SDKQueueC() = default;

@@ -14,7 +14,8 @@ struct ScanSession {
     HANDLE m_hIsisFilterThread = nullptr, m_hCustomFilterThread = nullptr, m_hPostFilterThread = nullptr;
     std::atomic<unsigned long> m_dwScanThreadId = 0; // whose settings are the scan copies
     std::atomic<bool> m_bScanning = false;
-    std::atomic<bool> m_bFilterThreadActive = false, m_bCustomFilterThreadActive = false, m_bPostFilterThreadActive = false;
+    std::atomic<bool> m_bFilterThreadActive = false, m_bCustomFilterThreadActive = false;
+    std::atomic<bool> m_bPostFilterThreadActive = false;
     bool m_bUseAdditionalFilterThread = false;
     bool m_bUsePostFilterThread = false;
     HANDLE m_hScanStartedEvent = nullptr, m_hComReleasedEvent = nullptr; // only with a filter chain
@@ -43,8 +44,9 @@ struct ScanSession {
     long m_lPagesScanned = 0;
     long m_nWindow = 0; // 0: the whole page; above: front, below: back
     bool m_bWindowsSwitchable = false;
-    bool m_bContinueBatch = false, m_bFront = false;
-    bool m_bContinuePage = false, m_bDuplexScanType = false, m_bEjectSeparator = false, m_bSimulateBatchSep = false, m_bSimulateNopage = false;
+    bool m_bContinueBatch = false, m_bContinuePage = false;
+    bool m_bDuplexScanType = false, m_bFront = false;
+    bool m_bEjectSeparator = false, m_bSimulateBatchSep = false, m_bSimulateNopage = false;
 
     ScanSession() = default;
     ScanSession(const ScanSession&) = delete;

@@ -6,7 +6,8 @@ static constexpr const char* FILE_NAME = "setscan.ini"; // in the Windows folder
 
 std::string ReadSetscanText(const SDKDriverBaseC& driver, const char* key, const std::string& whenMissing) {
     char text[512];
-    GetPrivateProfileStringA(driver.GetModuleBaseName().c_str(), key, whenMissing.c_str(), text, sizeof text, FILE_NAME);
+    GetPrivateProfileStringA(driver.GetModuleBaseName().c_str(), key, whenMissing.c_str(), text, sizeof text,
+                             FILE_NAME);
     return text;
 }
 long ReadSetscanNumber(const SDKDriverBaseC& driver, const char* key, long whenMissing) {

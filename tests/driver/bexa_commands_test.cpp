@@ -1,6 +1,6 @@
 // What the family's commands look like on their way to the scanner
 #include "tests/driver/started_driver.h"
-#include "tests/driver/thrown_code.h"
+#include "tests/thrown_code.h"
 
 using namespace testing;
 

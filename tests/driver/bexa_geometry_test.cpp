@@ -1,6 +1,6 @@
 // Where pages lie in the scanner, and what their lines and reads measure
 #include "tests/driver/started_driver.h"
-#include "tests/driver/thrown_code.h"
+#include "tests/thrown_code.h"
 
 using namespace testing;
 

@@ -1,6 +1,6 @@
 // What the host program needs beyond a scan's own settings
 #include "tests/driver/settings_fixture.h"
-#include "tests/driver/thrown_code.h"
+#include "tests/thrown_code.h"
 
 class HostSettingsTest : public SettingsTest {};
 

@@ -1,7 +1,7 @@
 // What a plain scan does not reach: pages from the buffers, both sides in one stream, separators, restored scan areas
 #include "driver/scan/rotation.h"
 #include "tests/driver/started_driver.h"
-#include "tests/driver/thrown_code.h"
+#include "tests/thrown_code.h"
 #include <numeric>
 
 namespace {

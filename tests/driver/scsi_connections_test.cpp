@@ -4,7 +4,7 @@
 #include "driver/scsi/sense_codes.h"
 #include "platform/scanner_testing.h"
 #include "platform/testing.h"
-#include "tests/driver/thrown_code.h"
+#include "tests/thrown_code.h"
 #include <fstream>
 #include <gmock/gmock.h>
 #include <thread>

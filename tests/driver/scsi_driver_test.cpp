@@ -1,7 +1,7 @@
 // The driver's own commands, and what it makes of their failures
 #include "KorClassLib/registry_key.h"
 #include "tests/driver/started_driver.h"
-#include "tests/driver/thrown_code.h"
+#include "tests/thrown_code.h"
 
 using namespace testing;
 using platform::Sense;

@@ -2,7 +2,7 @@
 #include "tests/driver/settings_fixture.h"
 #include "KorClassLib/registry_key.h"
 #include "platform/scanner_testing.h"
-#include "tests/driver/thrown_code.h"
+#include "tests/thrown_code.h"
 
 using testing::ElementsAre;
 

@@ -1,17 +1,8 @@
-#include "KorClassLib/throw_error.h"
 #include "sdklib/tags/choice.h"
+#include "tests/thrown_code.h"
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
-
-static int ErrorOf(const std::function<void()>& action) {
-    try {
-        action();
-    } catch (int code) {
-        return code;
-    }
-    return 0;
-}
 
 TEST(Choice, CountsAndNamesTheEntriesOfARange) {
     struct { const char* what; Choice choice; int count; Rational first, second, last, step; } const cases[] = {
@@ -39,15 +30,15 @@ TEST(Choice, RefusesEntriesThatAListDoesNotHave) {
     EXPECT_EQ(list.GetLong(-2), 4);
     EXPECT_EQ(texts.GetAscii(Choice::Last), "G4");
     for (const int entry : {3, -4, int{Choice::Step}, -3}) {
-        EXPECT_EQ(ErrorOf([&] { list.GetLong(entry); }), -4501) << entry;
-        EXPECT_EQ(ErrorOf([&] { texts.GetAscii(entry); }), -4501) << entry;
+        EXPECT_EQ(ThrownCode([&] { list.GetLong(entry); }), -4501) << entry;
+        EXPECT_EQ(ThrownCode([&] { texts.GetAscii(entry); }), -4501) << entry;
     }
-    EXPECT_EQ(ErrorOf([] { List(std::span<const long>()).GetLong(Choice::Last); }), -4501);
+    EXPECT_EQ(ThrownCode([] { List(std::span<const long>()).GetLong(Choice::Last); }), -4501);
     EXPECT_EQ(Single(5).GetLong(Choice::Step), 5);
 
     EXPECT_EQ(texts.FindAscii("None").second, 7);
     EXPECT_EQ(texts.FindAscii("none").second, 0);
-    EXPECT_EQ(ErrorOf([&] { list.FindAscii("1"); }), -4501);
+    EXPECT_EQ(ThrownCode([&] { list.FindAscii("1"); }), -4501);
 }
 
 TEST(Choice, KeepsAListOfAnyLength) {

@@ -1,18 +1,10 @@
 #include "sdklib/tags/tag_scopes.h"
 #include "tests/sdklib/test_driver.h"
+#include "tests/thrown_code.h"
 #include <gmock/gmock.h>
 #include <thread>
 
 using testing::ElementsAre;
-
-static int ErrorOf(const std::function<void()>& action) {
-    try {
-        action();
-    } catch (int code) {
-        return code;
-    }
-    return 0;
-}
 
 // A tag of which a test says whether it is enabled, and what its setter refuses
 template <class Base> struct ToggledTag : TestTag<Base> {
@@ -138,7 +130,7 @@ TEST_F(Tags, TakeAValueForAllWindowsOnBothSides) {
     EXPECT_EQ(tag.GetLong(0), 20);
 
     tag.refused = 40;
-    EXPECT_EQ(ErrorOf([&] { tag.SetLong(0, 40); }), -4501);
+    EXPECT_EQ(ThrownCode([&] { tag.SetLong(0, 40); }), -4501);
     EXPECT_EQ(window.GetLong(0), 0);
 }
 
@@ -162,7 +154,7 @@ TEST_F(Tags, HaveAValueForEachCombinationOfTheirVersionTags) {
     EXPECT_EQ(tag.GetVersionIndex(), 9);
     EXPECT_EQ(tag.Stored(0), 10);
     const Selected beyond(window, 3);
-    EXPECT_EQ(ErrorOf([&] { tag.Stored(0); }), -4501);
+    EXPECT_EQ(ThrownCode([&] { tag.Stored(0); }), -4501);
 }
 
 TEST_F(Tags, AnswerAForeignTypeWithoutStoring) {
@@ -193,10 +185,10 @@ TEST_F(Tags, KeepListsWithinTheirBorders) {
     tag.SetLength(3);
     tag.SetLong(2, 7);
     for (const int index : {-1, 3, 65536}) {
-        EXPECT_EQ(ErrorOf([&] { tag.SetLong(index, 1); }), -4501) << index;
-        EXPECT_EQ(ErrorOf([&] { tag.GetLong(index); }), -4501) << index;
+        EXPECT_EQ(ThrownCode([&] { tag.SetLong(index, 1); }), -4501) << index;
+        EXPECT_EQ(ThrownCode([&] { tag.GetLong(index); }), -4501) << index;
     }
-    for (const int length : {-1, 65537}) EXPECT_EQ(ErrorOf([&] { tag.SetLength(length); }), -4501) << length;
+    for (const int length : {-1, 65537}) EXPECT_EQ(ThrownCode([&] { tag.SetLength(length); }), -4501) << length;
     EXPECT_THAT(tag.Stored(), ElementsAre(5, 0, 7));
 
     tag.SaveValue();
@@ -209,8 +201,8 @@ TEST_F(Tags, KeepListsWithinTheirBorders) {
     tag.FlushValue();
     tag.RestoreValue();
     EXPECT_THAT(tag.Stored(), ElementsAre(5, 0, 7));
-    EXPECT_EQ(ErrorOf([&] { tag.RestoreValue(); }), -4501);
-    EXPECT_EQ(ErrorOf([&] { tag.FlushValue(); }), -4501);
+    EXPECT_EQ(ThrownCode([&] { tag.RestoreValue(); }), -4501);
+    EXPECT_EQ(ThrownCode([&] { tag.FlushValue(); }), -4501);
 
     TextTag text(driver, "Text", 2, AnyText("A4"));
     Prepare(text);
