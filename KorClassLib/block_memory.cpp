@@ -57,6 +57,6 @@ BlockMemory AllocateBlock(unsigned long long size) {
     unsigned char* block = Free().Take(whole);
     if (!block && size <= Largest)
         block = static_cast<unsigned char*>(VirtualAlloc(nullptr, whole, MEM_RESERVE | MEM_COMMIT, PAGE_READWRITE));
-    if (!block) ThrowError(-4500);
+    if (!block) ThrowError(PixError::NoMemory);
     return BlockMemory(block, {whole});
 }

@@ -9,5 +9,5 @@ struct BlockDeleter {
     void operator()(unsigned char* block) const;
 };
 using BlockMemory = std::unique_ptr<unsigned char[], BlockDeleter>;
-BlockMemory AllocateBlock(unsigned long long size); // not cleared; throws -4500
+BlockMemory AllocateBlock(unsigned long long size); // not cleared; throws PixError::NoMemory
 void FreeSpareBlocks();

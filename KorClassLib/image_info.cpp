@@ -6,8 +6,6 @@
 #include <utility>
 
 namespace {
-constexpr int outOfMemory = -4500;
-
 long WholeBytes(long long bits, long multiple) { // the bytes of a line that ends on a multiple of so many bytes
     const long long unit = 8LL * multiple;
     return static_cast<long>((bits + unit - 1) / unit * multiple);
@@ -21,7 +19,7 @@ CImageInfo::CImageInfo(long width, long sync, long height, long bps, long spp, l
     m_OwnHeader.lSpp = spp;
     m_OwnHeader.lRGBOrder = rgbOrder;
     const long long lineBytes = 1LL * sync * GetPlanes();
-    if (sync < 0 || height < 0 || lineBytes > 0x7FFFFFFF) ThrowError(outOfMemory);
+    if (sync < 0 || height < 0 || lineBytes > 0x7FFFFFFF) ThrowError(PixError::NoMemory);
     AllocBuffer(lineBytes * (height + 1LL));
     SetHeight(height);
 }

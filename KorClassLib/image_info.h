@@ -28,7 +28,7 @@ using ImagePtr = std::unique_ptr<CImageInfo>;
 class CImageInfo {
 public:
     CImageInfo() = default; // no pixels, everything 0
-    // With zeroed memory of its own, one spare line at the end; throws -4500
+    // With zeroed memory of its own, one spare line at the end; throws PixError::NoMemory
     CImageInfo(long width, long sync, long height, long bps, long spp, long rgbOrder);
     static CImageInfo Aligned(long width, long height, long bps, long spp, long rgbOrder); // lines of whole 4 bytes
     // Over pixels of the caller; sync 0: width x bps in whole 4 bytes
@@ -85,7 +85,7 @@ public:
 
     // Lines; x: the first pixel column to keep
     void PackLines(long x = 0);                  // no padding
-    void AlignLines(long alignment, long x = 0); // lines of a multiple of so many bytes; throws -4500
+    void AlignLines(long alignment, long x = 0); // lines of a multiple of so many bytes; throws PixError::NoMemory
     void DeleteLines(long first, long count);
     void FlipVertical(); // a view gets pixels of its own first
     bool Mirror();       // left to right; false: not for this format

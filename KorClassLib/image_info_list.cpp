@@ -61,14 +61,14 @@ bool CImageInfoList::IsSame(long (CImageInfo::*value)() const) const {
 }
 
 ImagePtr CImageInfoList::Join() {
-    constexpr int software = -4433;
     if (IsEmpty()) return nullptr;
-    if (!IsSameWidth() || !IsSameSync() || !IsSameBps() || !IsSameSpp() || !IsSameRGBOrder()) ThrowError(software);
+    if (!IsSameWidth() || !IsSameSync() || !IsSameBps() || !IsSameSpp() || !IsSameRGBOrder())
+        ThrowError(PixError::Software);
 
     const CImageInfo& first = *GetAt(0);
     auto joined = std::make_unique<CImageInfo>(first.GetWidth(), first.Sync(), GetTotalLines(), first.GetBps(),
                                                first.GetSpp(), first.GetRGBOrder());
-    if (joined->GetSize() != GetTotalSize()) ThrowError(software);
+    if (joined->GetSize() != GetTotalSize()) ThrowError(PixError::Software);
     joined->SetResolution(first.GetXResolution(), first.GetYResolution());
     joined->SetPolarity(first.IsWhiteZero());
     TakeFront(joined->GetBuffer(), joined->GetSize());

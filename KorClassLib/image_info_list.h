@@ -20,7 +20,7 @@ public:
     bool IsSameSpp() const { return IsSame(&CImageInfo::GetSpp); }
     bool IsSameRGBOrder() const { return IsSame(&CImageInfo::GetRGBOrder); }
 
-    ImagePtr Join(); // uses the pieces up; null without pieces, -4433 when they do not fit together
+    ImagePtr Join(); // uses the pieces up; null without pieces, PixError::Software when they do not fit together
 
 private:
     bool IsSame(long (CImageInfo::*value)() const) const;

@@ -4,8 +4,6 @@
 #include <cstring>
 
 namespace {
-constexpr int outOfMemory = -4500, noFile = -4510, writeFailed = -4512, seekFailed = -4517, readFailed = -4546,
-              pastEnd = -4705;
 constexpr unsigned long largestWrite = 8 << 20;
 constexpr unsigned long commitStep = 1 << 20; // a page arrives line by line: not a system call for each
 constexpr unsigned long long largestSize = 0xFFFFFFFF;
@@ -42,7 +40,7 @@ void CLargeBuffer::CloseFile() {
 void CLargeBuffer::Write(const void* data, unsigned long count, bool rewind) {
     if (count > 0) {
         const unsigned long long end = 1ULL * m_dwOffset + count;
-        if (end > largestSize) ThrowError(writeFailed);
+        if (end > largestSize) ThrowError(PixError::CannotWrite);
         const auto size = std::max(m_dwSize, static_cast<unsigned long>(end));
         SpillToFile(size);
         if (m_bFileMode) {
@@ -58,11 +56,11 @@ void CLargeBuffer::Write(const void* data, unsigned long count, bool rewind) {
 
 void CLargeBuffer::Read(void* buffer, unsigned long count) {
     if (count == 0) return;
-    if (1ULL * m_dwOffset + count > m_dwSize) ThrowError(pastEnd);
+    if (1ULL * m_dwOffset + count > m_dwSize) ThrowError(PixError::PastEnd);
     if (m_bFileMode) {
         MoveFilePointer(m_dwOffset);
         DWORD done = 0;
-        if (!ReadFile(m_hFile.Get(), buffer, count, &done, nullptr) || done != count) ThrowError(readFailed);
+        if (!ReadFile(m_hFile.Get(), buffer, count, &done, nullptr) || done != count) ThrowError(PixError::CannotRead);
     } else {
         std::memcpy(buffer, m_lpPointer + m_dwOffset, count);
     }
@@ -71,7 +69,7 @@ void CLargeBuffer::Read(void* buffer, unsigned long count) {
 
 unsigned long CLargeBuffer::SetPointer(long long distance, unsigned long method) {
     const long long position = distance + (method == FILE_CURRENT ? m_dwOffset : method == FILE_END ? m_dwSize : 0);
-    if (position < 0 || position > static_cast<long long>(largestSize)) ThrowError(seekFailed);
+    if (position < 0 || position > static_cast<long long>(largestSize)) ThrowError(PixError::CannotSeek);
     return m_dwOffset = static_cast<unsigned long>(position);
 }
 
@@ -115,17 +113,17 @@ unsigned long CLargeBuffer::GetMemoryRoom() const {
 }
 
 void CLargeBuffer::CommitMemory(unsigned long size) {
-    if (size > GetMemoryRoom()) ThrowError(outOfMemory);
+    if (size > GetMemoryRoom()) ThrowError(PixError::NoMemory);
     if (!m_lpPointer) {
         m_lpPointer = static_cast<unsigned char*>(VirtualAlloc(nullptr, m_dwLimit, MEM_RESERVE, PAGE_NOACCESS));
-        if (!m_lpPointer) ThrowError(outOfMemory);
+        if (!m_lpPointer) ThrowError(PixError::NoMemory);
         m_dwBlockSize = m_dwLimit;
         m_bReserved = true;
     }
     if (size <= m_dwCommitted) return;
     const unsigned long end = size + std::min(commitStep, m_dwBlockSize - size);
     if (!VirtualAlloc(m_lpPointer + m_dwCommitted, end - m_dwCommitted, MEM_COMMIT, PAGE_READWRITE))
-        ThrowError(outOfMemory);
+        ThrowError(PixError::NoMemory);
     m_dwCommitted = end;
 }
 
@@ -137,11 +135,11 @@ void CLargeBuffer::ReleaseMemory() {
 }
 
 void CLargeBuffer::MoveFilePointer(unsigned long position) {
-    if (m_hFile.IsInvalid()) ThrowError(noFile);
+    if (m_hFile.IsInvalid()) ThrowError(PixError::NoFile);
     LONG high = 0;
     SetLastError(ERROR_SUCCESS);
     const DWORD moved = SetFilePointer(m_hFile.Get(), static_cast<LONG>(position), &high, FILE_BEGIN);
-    if (moved == INVALID_SET_FILE_POINTER && GetLastError() != ERROR_SUCCESS) ThrowError(seekFailed);
+    if (moved == INVALID_SET_FILE_POINTER && GetLastError() != ERROR_SUCCESS) ThrowError(PixError::CannotSeek);
 }
 
 void CLargeBuffer::WriteFileAt(unsigned long position, const unsigned char* data, unsigned long count) {
@@ -149,7 +147,7 @@ void CLargeBuffer::WriteFileAt(unsigned long position, const unsigned char* data
     while (count > 0) {
         DWORD done = 0;
         if (!WriteFile(m_hFile.Get(), data, std::min(count, largestWrite), &done, nullptr) || done == 0)
-            ThrowError(writeFailed);
+            ThrowError(PixError::CannotWrite);
         data += done;
         count -= done;
     }

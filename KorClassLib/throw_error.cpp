@@ -17,9 +17,9 @@ int CaughtError() {
     } catch (int code) {
         return code;
     } catch (const std::bad_alloc&) {
-        return -4500;
+        return PixError::NoMemory;
     } catch (...) {
-        return -4433;
+        return PixError::Software;
     }
 }
 

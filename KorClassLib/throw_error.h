@@ -14,7 +14,11 @@ constexpr int BatchSeparation = -4464, EndOfZone = -4522, EndOfImage = -4700;
 // Of the driver and its host
 constexpr int Software = -4433, NoMemory = -4500, Parameter = -4501, NoSuchTag = -4502, Unknown = -4523,
               Cancelled = -4526, DriverBusy = -4539, CancelledAtPanel = -4701, NoLibrary = -4702,
-              IllegalLibrary = -4703;
+              IllegalLibrary = -4703, NoScanner = -4536,
+              PipeMode = -4587; // the pipe may only ask who the driver is
+// Of files
+constexpr int NoFile = -4510, CannotWrite = -4512, CannotOpen = -4515, CannotSeek = -4517, CannotRead = -4546,
+              PastEnd = -4705;
 } // namespace PixError
 
 [[noreturn]] void ThrowError(int code, std::source_location where = std::source_location::current());

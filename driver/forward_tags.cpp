@@ -3,13 +3,11 @@
 #include "driver/queue_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
+#include "sdklib/tag_ids.h"
 #include <cstdlib>
 
 namespace {
-enum TagId {
-    ImageWidthId = 256, ImageLengthId, BitsPerSampleId, CompressionId, PhotoMetricId = 262, SamplesPerPixelId = 277,
-    PlanarConfigurationId = 284, ForwardTagsId = 2169
-};
+constexpr int ForwardTagsId = 2169;
 constexpr long ColourImage = 2, ThreePlanes = 5000;
 
 template<class Flag> unsigned long Join(std::initializer_list<std::pair<Flag, bool>> flags) {
@@ -94,14 +92,14 @@ ForwardTags Describe(Driver& d, const PageTerritory& page, bool forFilterThread,
     return tags;
 }
 
-void Put(Driver& d, std::initializer_list<std::pair<TagId, long>> tags) {
+void Put(Driver& d, std::initializer_list<std::pair<int, long>> tags) {
     for (const auto& [id, value] : tags) d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagLongC>(id, value));
 }
 void PutDescription(Driver& d, ForwardTags tags) {
-    Put(d, {{BitsPerSampleId, tags.lBitsPerSample}, {SamplesPerPixelId, tags.lSamplesPerPixel},
-            {CompressionId, tags.lCompression}, {PhotoMetricId, tags.lPhotometricInterpretation},
-            {PlanarConfigurationId, tags.lPlanarConfiguration}, {ImageWidthId, tags.lImageWidth},
-            {ImageLengthId, tags.lImageLength}});
+    Put(d, {{TagId::BitsPerSample, tags.lBitsPerSample}, {TagId::SamplesPerPixel, tags.lSamplesPerPixel},
+            {TagId::Compression, tags.lCompression}, {TagId::PhotoMetric, tags.lPhotometricInterpretation},
+            {TagId::PlanarConfiguration, tags.lPlanarConfiguration}, {TagId::ImageWidth, tags.lImageWidth},
+            {TagId::ImageLength, tags.lImageLength}});
     auto record = std::make_unique<ForwardTags>(std::move(tags));
     d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagRecordC<ForwardTags>>(ForwardTagsId, std::move(record)));
     WriteDriverLog("ScanForwardTags End");
@@ -112,9 +110,9 @@ void PutFilteredImage(Driver& d, const CPageImageBuffer& page) {
     WriteDriverLog("ScanForwardTags: put tags because lpImageData->bImageFilterDone");
     if (!page.pPage) ThrowError(PixError::Software);
     const CImageInfo& image = *page.pPage;
-    Put(d, {{ImageWidthId, image.GetWidth()}, {ImageLengthId, image.GetHeight()},
-            {BitsPerSampleId, image.GetBps()}, {SamplesPerPixelId, image.GetSpp()},
-            {PlanarConfigurationId, d.PlanarConfiguration}});
+    Put(d, {{TagId::ImageWidth, image.GetWidth()}, {TagId::ImageLength, image.GetHeight()},
+            {TagId::BitsPerSample, image.GetBps()}, {TagId::SamplesPerPixel, image.GetSpp()},
+            {TagId::PlanarConfiguration, d.PlanarConfiguration}});
     WriteDriverLog("ScanForwardTags End");
 }
 

@@ -5,7 +5,6 @@
 #include "sdklib/tag_ids.h"
 
 namespace {
-constexpr int BatchSeparation = -4464, NoPage = -4401;
 constexpr int EVENT = 4192;
 constexpr long BothSides = 4;
 
@@ -33,14 +32,14 @@ void SDKDriverBaseC::HandleBatchSep() {
     if (mode.stops) m_bSimulateNopage = true;
     if (!mode.scans) return;
     if (mode.stops) m_bContinueBatch = false;
-    ThrowError(BatchSeparation);
+    ThrowError(PixError::BatchSeparation);
 }
 
 void SDKDriverBaseC::QueueBatchSeparation() {
     if (m_iNumberOfPages == (TagGetLongNE(TagId::ScanType, 0, 0) == BothSides ? 2 : 1)) return;
     m_qScan.PutBuffer(std::make_unique<SDKMsgWindowStartC>());
     m_qScan.PutBuffer(std::make_unique<SDKMsgTagLongC>(TagId::JobSepDetected, 1));
-    m_qScan.PutBuffer(std::make_unique<SDKMsgErrorC>(BatchSeparation));
+    m_qScan.PutBuffer(std::make_unique<SDKMsgErrorC>(PixError::BatchSeparation));
     m_qScan.PutBuffer(std::make_unique<SDKMsgNextPageC>());
 }
 
@@ -53,7 +52,7 @@ long SDKDriverBaseC::SimulateScanEvent() {
         m_bSimulateNopage = true;
     } else if (event == 4) {
         while (MsgPtr message = m_qNextPage.GetBuffer(SDKQueueC::AtOnce)) m_qScan.PutBuffer(std::move(message));
-        ThrowError(NoPage);
+        ThrowError(PixError::NoPage);
     }
     return event;
 }

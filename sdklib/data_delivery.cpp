@@ -8,8 +8,6 @@
 #include <algorithm>
 
 namespace {
-constexpr int Software = -4433, BatchSeparation = -4464, EndOfZone = -4522;
-
 int ErrorCode(const SDKMsgC& message) { return static_cast<const SDKMsgErrorC&>(message).m_nCode; }
 } // namespace
 
@@ -30,7 +28,7 @@ void SDKDriverBaseC::Forward() {
     SDKDebugPrint(AppLog, "Foward\n");
     if (m_ScanState != ScanTags) {
         SDKDebugPrint(AppLog, "BAD: Forward got called when ScanState (%d) != ScanTags", m_ScanState);
-        ThrowError(Software);
+        ThrowError(PixError::Software);
     }
     for (;;) {
         MsgPtr message = ReadAppQueue();
@@ -51,7 +49,7 @@ void SDKDriverBaseC::Forward() {
         } else {
             SDKDebugPrint(AppLog, "BAD: Forward got unknown message %d", type);
             m_ScanState = ScanIdle;
-            ThrowError(Software);
+            ThrowError(PixError::Software);
         }
     }
 }
@@ -65,11 +63,11 @@ long SDKDriverBaseC::PutData(Bytes buffer) {
     if (m_ScanState == ScanTags) Forward();
     if (m_ScanState == ScanStart) {
         SDKDebugPrint(AppLog, "PutData returning PIX_ERR_ENDZONE");
-        finish(EndOfZone);
+        finish(PixError::EndOfZone);
     }
     if (m_ScanState != ScanData) {
         SDKDebugPrint(AppLog, "BAD: PutData called when ScanState != ScanData");
-        finish(Software);
+        finish(PixError::Software);
     }
     if (buffer.empty()) return 0;
 
@@ -100,8 +98,8 @@ long SDKDriverBaseC::PutData(Bytes buffer) {
             const int code = ErrorCode(*message);
             ResetWindowSelection();
             SDKDebugPrint(AppLog, "PutData got SDK_MSG_ERROR = %d", code);
-            m_ScanState = code == BatchSeparation ? ScanStart : ScanIdle; // more pages follow a separator
-            if (code == BatchSeparation) m_qScan.FinishedWindow();
+            m_ScanState = code == PixError::BatchSeparation ? ScanStart : ScanIdle; // more pages follow a separator
+            if (code == PixError::BatchSeparation) m_qScan.FinishedWindow();
             finish(code);
         } else if (type == SDK_MSG_BARDATAREADY) {
             SDKDebugPrint(AppLog, "PutData got SDK_MSG_BARDATAREADY");
@@ -109,12 +107,12 @@ long SDKDriverBaseC::PutData(Bytes buffer) {
         } else {
             SDKDebugPrint(AppLog, "BAD: PutData got bad message");
             m_ScanState = ScanIdle;
-            finish(Software);
+            finish(PixError::Software);
         }
     }
     if (written == 0) {
         SDKDebugPrint(AppLog, "PutData got no data, will throw PIX_ERR_ENDZONE");
-        finish(EndOfZone);
+        finish(PixError::EndOfZone);
     }
     const long answer = SendNext(PixDrv::Data, static_cast<long>(written), reinterpret_cast<long>(buffer.data()));
     if (answer < 0) {

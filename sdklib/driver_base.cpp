@@ -38,7 +38,7 @@ SDKTagBaseC& SDKDriverBaseC::FindTag(int id) {
         lastHit = i;
         return *m_Tags[i].tag;
     }
-    ThrowError(-4502);
+    ThrowError(PixError::NoSuchTag);
 }
 
 SDKTagBaseC* SDKDriverBaseC::FindTagByNameNE(std::string_view name) {
@@ -49,7 +49,7 @@ SDKTagBaseC* SDKDriverBaseC::FindTagByNameNE(std::string_view name) {
 }
 SDKTagBaseC& SDKDriverBaseC::FindTagByName(std::string_view name) {
     SDKTagBaseC* const tag = FindTagByNameNE(name);
-    if (!tag) ThrowError(-4502);
+    if (!tag) ThrowError(PixError::NoSuchTag);
     return *tag;
 }
 

@@ -22,9 +22,9 @@ public:
     virtual ~SDKDriverBaseC(); // ends and joins the scan session
     virtual SDKDeviceBaseC& GetDevice(); // framework: a connection without scanner
     void RegisterTag(SDKTagBaseC& tag); // every member tag while it is built
-    SDKTagBaseC& FindTag(int id); // -4502 when missing
+    SDKTagBaseC& FindTag(int id); // PixError::NoSuchTag when missing
     SDKTagBaseC* FindTagNE(int id); // null when missing
-    SDKTagBaseC& FindTagByName(std::string_view name); // any letter case; -4502 when missing
+    SDKTagBaseC& FindTagByName(std::string_view name); // any letter case; PixError::NoSuchTag when missing
     SDKTagBaseC* FindTagByNameNE(std::string_view name);
     bool IsScanThread() const; // this thread reads the scan copies
     bool IsImageKind(int kind); // 0 bi-level, 1 grey, 2 colour
@@ -42,7 +42,7 @@ public:
     long PackError(int code) const; // the host's form: beside the error id that it set last
 
     // sdklib/tag_messages.cpp
-    long TagGetLong(int id, int index = 0); // -4502 when missing; id 0 enumerates
+    long TagGetLong(int id, int index = 0); // PixError::NoSuchTag when missing; id 0 enumerates
     long TagGetLongNE(int id, int index, long whenMissing);
     void TagSetLong(int id, int index, long value); // does nothing when missing
     void TagSetAscii(int id, const std::string& text);
@@ -102,20 +102,21 @@ public:
     // sdklib/page_loop.cpp
     virtual void ScanPages(long pages, long flags); // scan thread's body; -1 all
     virtual void ScanBatchStart(long /*flags*/) {}
-    virtual void ScanPageStart(long /*flags*/) {} // -4401: feeder empty
+    virtual void ScanPageStart(long /*flags*/) {} // PixError::NoPage: feeder empty
     virtual void ScanForwardTags(long flags);
     virtual void ScanReadDataFirst(MsgPtr& /*message*/, long /*flags*/) {}
-    virtual void ScanReadData(MsgPtr& /*message*/, long /*flags*/) {} // ends with -4522 or -4464
+    // Ends with PixError::EndOfZone or PixError::BatchSeparation
+    virtual void ScanReadData(MsgPtr& /*message*/, long /*flags*/) {}
     virtual void ScanPageFinish(long /*flags*/) {}
     virtual void ScanBatchFinish(long /*flags*/) {}
-    virtual bool ScanPageLoaded(long /*flags*/) { return true; } // or throws -4401
-    virtual void ScanCancel(long /*flags*/) {} // driver: always throws -4526
+    virtual bool ScanPageLoaded(long /*flags*/) { return true; } // or throws PixError::NoPage
+    virtual void ScanCancel(long /*flags*/) {} // driver: always throws PixError::Cancelled
     virtual void ScanStop(long /*flags*/) {}
     virtual void HandleBatchSep(); // acts on m_nDetectJobSep
 
     // sdklib/data_delivery.cpp
     void Forward(); // 0x603
-    long PutData(Bytes buffer); // 0x602: bytes written; -4522 at the end
+    long PutData(Bytes buffer); // 0x602: bytes written; PixError::EndOfZone at the end
     virtual void ScanPageToAppFinish(int /*code*/) {} // window left for the host
     virtual void SetScanCancel();
     virtual void SetScanStop();
@@ -134,7 +135,7 @@ public:
     void PostFilterPages();
 
     // sdklib/gamma_files.cpp
-    int GammaFileDialog(SDKTagBaseC& table, SDKTagBaseC* count, HWND owner); // 0, or -4526 when cancelled
+    int GammaFileDialog(SDKTagBaseC& table, SDKTagBaseC* count, HWND owner); // 0 or PixError::Cancelled
     int DitherFileDialog(SDKTagBaseC& pattern, SDKTagBaseC* height, SDKTagBaseC* width, HWND owner);
     int ReadGammaFile(int id, HWND owner); // 0x609
     int ReadDitherFile(int id, HWND owner); // 0x60A
@@ -144,7 +145,7 @@ public:
     void SetCounterTags(const std::string& text); // 0x657
 
     // sdklib/controls/dialogs.cpp
-    long DoModalDialog(HWND parent, const std::string& name, long flags = 0); // -4526: cancelled
+    long DoModalDialog(HWND parent, const std::string& name, long flags = 0); // PixError::Cancelled, another error or 0
     void DoModelessDialog(HWND parent, const std::string& name, long flags = 0);
     long SetDialog(HWND parent, long flags); // 0x120
     void MoreDialog(HWND parent); // 0x123

@@ -69,9 +69,9 @@ void Release(InstanceRecord* record) {
 long CreateInstance(long message, long parameter1, long parameter2) {
     _set_new_handler(OutOfMemoryHandler);
     auto* const creation = reinterpret_cast<ModuleRecord*>(parameter2);
-    if (!creation || IsBadWritePtr(creation, sizeof *creation)) return -4501;
+    if (!creation || IsBadWritePtr(creation, sizeof *creation)) return PixError::Parameter;
     const HGLOBAL memory = GlobalAlloc(GHND, sizeof(InstanceRecord));
-    if (!memory) return -4500;
+    if (!memory) return PixError::NoMemory;
 
     auto* const record = static_cast<InstanceRecord*>(GlobalLock(memory));
     creation->instance = record;

@@ -12,8 +12,6 @@
 #include <optional>
 
 namespace {
-constexpr int Software = -4433;
-
 // ---- What may come when ----
 
 enum class Awaits : unsigned char { Window, Tags, Data, NextPage };
@@ -66,7 +64,7 @@ MsgPtr FilterStage::TakeAll() {
         const Rule rule = Rules[static_cast<int>(state)][message->GetMsgType()];
         if (rule.act == Rule::Refuse) {
             SDKDebugPrint(FilterLog, "unexpected message; throwing PIX_ERR_SOFTWARE\n");
-            ThrowError(Software);
+            ThrowError(PixError::Software);
         }
         if (EndsScan(*message)) return message;
         if (rule.act == Rule::Use) Take(std::move(message), state);

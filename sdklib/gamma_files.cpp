@@ -9,8 +9,6 @@
 #include <cctype>
 
 namespace {
-constexpr int Parameter = -4501;
-
 struct FileKind {
     const char* name;
     const char* pattern;
@@ -20,7 +18,7 @@ struct FileKind {
 class LineFile {
 public:
     explicit LineFile(const std::string& path) : m_File(isis::OpenFile(path.c_str())) {
-        if (m_File < 0) ThrowError(-4515);
+        if (m_File < 0) ThrowError(PixError::CannotOpen);
     }
     LineFile(const LineFile&) = delete;
     ~LineFile() { isis::CloseFile(m_File); }
@@ -30,7 +28,7 @@ public:
         std::string line;
         char letter;
         while (Read(letter) && letter != '\r') {
-            if (line.size() == LongestLine) ThrowError(Parameter);
+            if (line.size() == LongestLine) ThrowError(PixError::Parameter);
             line += letter;
         }
         Read(letter);
@@ -89,7 +87,7 @@ void CheckOffered(SDKTagBaseC* tag, long value) {
     const Choice choice = tag->GetChoice();
     for (int entry = 0; entry < choice.GetCount(); ++entry)
         if (choice.GetLong(entry) == value) return;
-    ThrowError(Parameter);
+    ThrowError(PixError::Parameter);
 }
 void SetIfThere(SDKTagBaseC* tag, long value) {
     if (tag) tag->SetLong(0, value);
@@ -102,7 +100,7 @@ void SetList(SDKTagBaseC& tag, const std::vector<unsigned short>& values) {
 // What one size allows may depend on the other.
 void SetPatternSize(SDKTagBaseC* widthTag, long width, SDKTagBaseC* heightTag, long height) {
     if (!widthTag || !heightTag) {
-        if (width != height) ThrowError(Parameter);
+        if (width != height) ThrowError(PixError::Parameter);
         CheckOffered(widthTag, width);
         CheckOffered(heightTag, height);
         return;
@@ -121,12 +119,12 @@ void SetPatternSize(SDKTagBaseC* widthTag, long width, SDKTagBaseC* heightTag, l
 
 int SDKDriverBaseC::GammaFileDialog(SDKTagBaseC& table, SDKTagBaseC* count, HWND owner) {
     const std::string path = AskForFile(*this, owner, {"Gamma Table (*.PXG)", "*.pxg"});
-    if (path.empty()) return -4526;
+    if (path.empty()) return PixError::Cancelled;
     LineFile file(path);
     file.ReadLine();
     const std::string header = file.ReadLine();
     const long length = Numbers(header).Next();
-    if (length < 0 || length > SDKTagBaseC::MaxLength) ThrowError(Parameter);
+    if (length < 0 || length > SDKTagBaseC::MaxLength) ThrowError(PixError::Parameter);
     CheckOffered(count, length);
     SetIfThere(count, length);
     table.SetLength(static_cast<int>(length));
@@ -134,7 +132,7 @@ int SDKDriverBaseC::GammaFileDialog(SDKTagBaseC& table, SDKTagBaseC* count, HWND
         const std::string line = file.ReadLine();
         Numbers numbers(line);
         const long value = numbers.Next() & 0xFFFF;
-        if (!numbers.HadDigits()) ThrowError(Parameter); // the entries before stay
+        if (!numbers.HadDigits()) ThrowError(PixError::Parameter); // the entries before stay
         table.SetLong(i, value);
     }
     return 0;
@@ -142,7 +140,7 @@ int SDKDriverBaseC::GammaFileDialog(SDKTagBaseC& table, SDKTagBaseC* count, HWND
 
 int SDKDriverBaseC::DitherFileDialog(SDKTagBaseC& pattern, SDKTagBaseC* heightTag, SDKTagBaseC* widthTag, HWND owner) {
     const std::string path = AskForFile(*this, owner, {"Dither Pattern (*.PXH)", "*.pxh"});
-    if (path.empty()) return -4526;
+    if (path.empty()) return PixError::Cancelled;
     LineFile file(path);
     file.ReadLine();
     const std::string header = file.ReadLine();
@@ -150,7 +148,7 @@ int SDKDriverBaseC::DitherFileDialog(SDKTagBaseC& pattern, SDKTagBaseC* heightTa
     const long width = size.Next(), height = size.Next();
     constexpr long MostValues = 1024;
     if (width < 0 || height < 0 || width > MostValues || height > MostValues || width * height > MostValues)
-        ThrowError(Parameter);
+        ThrowError(PixError::Parameter);
     SetPatternSize(widthTag, width, heightTag, height);
 
     std::vector<unsigned short> values;
@@ -185,7 +183,7 @@ static bool WaitWhileScanning(const SDKDriverBaseC& driver) {
 }
 
 std::string SDKDriverBaseC::GetCounterTags() {
-    if (!m_pTag5777) ThrowError(Parameter);
+    if (!m_pTag5777) ThrowError(PixError::Parameter);
     std::vector<long> counters;
     if (m_pTag5777->GetLong(0) == 1) { // what the last page carried
         if (m_pEndorserIncStartTag) counters.push_back(m_aKeptCounters[0] + 1);
@@ -203,7 +201,7 @@ std::string SDKDriverBaseC::GetCounterTags() {
 }
 
 void SDKDriverBaseC::SetCounterTags(const std::string& text) {
-    if (!m_pTag5777 || !WaitWhileScanning(*this)) ThrowError(Parameter);
+    if (!m_pTag5777 || !WaitWhileScanning(*this)) ThrowError(PixError::Parameter);
     if (m_pTag5777->GetLong(0) == 0) return;
     std::string rest = text;
     const auto setNext = [&](SDKTagBaseC* tag) {

@@ -1,4 +1,4 @@
-// What stands at the addresses that a host hands in. A bad address gives -4501 in place of a crash.
+// What stands at the addresses that a host hands in. A bad address gives PixError::Parameter in place of a crash.
 #pragma once
 #include "KorClassLib/throw_error.h"
 #include "platform/windows.h"
@@ -9,20 +9,20 @@
 
 inline void* WritableAt(long address, size_t size) {
     void* const memory = reinterpret_cast<void*>(address);
-    if (size != 0 && (!memory || IsBadWritePtr(memory, size))) ThrowError(-4501);
+    if (size != 0 && (!memory || IsBadWritePtr(memory, size))) ThrowError(PixError::Parameter);
     return memory;
 }
 
 template <class Record> const Record& RecordAt(long address) {
     const auto* const record = reinterpret_cast<const Record*>(address);
-    if (!record || IsBadReadPtr(record, sizeof(Record))) ThrowError(-4501);
+    if (!record || IsBadReadPtr(record, sizeof(Record))) ThrowError(PixError::Parameter);
     return *record;
 }
 
 inline std::string TextAt(long address) {
     constexpr size_t Limit = 0x10000; // the longest list of values, and more than any text
     const auto* const text = reinterpret_cast<const char*>(address);
-    if (!text || IsBadStringPtrA(text, Limit)) ThrowError(-4501);
+    if (!text || IsBadStringPtrA(text, Limit)) ThrowError(PixError::Parameter);
     return std::string(text, strnlen(text, Limit));
 }
 inline std::string OptionalTextAt(long address) { return address ? TextAt(address) : std::string(); }

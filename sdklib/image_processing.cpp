@@ -46,7 +46,7 @@ std::string Narrow(const WCHAR* wide) {
 
 bool IsOn(SDKTagBaseC* tag) { return ValueOf(tag, 0) != 0; }
 void Check(HRESULT result) {
-    if (result < 0) ThrowError(-4433);
+    if (result < 0) ThrowError(PixError::Software);
 }
 } // namespace
 

@@ -13,7 +13,6 @@
 #include <strings.h>
 
 namespace {
-constexpr int NotConfigured = -4536;
 
 // They serve the choice of a scanner, so they exist before one is chosen.
 bool IsEarlyTag(const SDKTagBaseC& tag) {
@@ -123,10 +122,10 @@ void FindScanner(SDKDriverBaseC& driver) {
     bool hasAsked = false;
     for (int attempts = 0; !OpenConfiguredScanner(driver);) {
         if (ConfigureOnlyScanner(driver)) {
-            if (++attempts > MostAttempts) ThrowError(NotConfigured);
+            if (++attempts > MostAttempts) ThrowError(PixError::NoScanner);
             continue;
         }
-        if (hasAsked) ThrowError(NotConfigured);
+        if (hasAsked) ThrowError(PixError::NoScanner);
         SDKDebugPrint(GeneralLog, "Driver needs to be configured - preparing to display configure dialog.");
         driver.ConfigureDialog(FindHostWindow());
         hasAsked = true;
@@ -204,7 +203,7 @@ void CacheTags(SDKDriverBaseC& driver) {
     for (const CachedTag& cached : Cached) {
         SDKTagBaseC*& tag = driver.*cached.tag;
         tag = cached.id != 0 ? driver.FindTagNE(cached.id) : driver.FindTagByNameNE(cached.name);
-        if (!tag && cached.isRequired) ThrowError(-4502);
+        if (!tag && cached.isRequired) ThrowError(PixError::NoSuchTag);
     }
 }
 

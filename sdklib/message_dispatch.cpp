@@ -23,7 +23,7 @@ struct Call {
     int Index() const { return parameter1 >> 16 & 0xFFFF; } // or the size of the host's buffer
     HWND Window() const { return reinterpret_cast<HWND>(parameter1); }
     InstanceRecord& Record() const {
-        if (!record) ThrowError(-4501);
+        if (!record) ThrowError(PixError::Parameter);
         return *record;
     }
 };
@@ -163,7 +163,7 @@ using HostReader = long (*)(const char* section, const char* key, const char* wh
                             const char* file);
 template <class Callback, auto Operation> void WithCallback(const Call& call) {
     const auto callback = reinterpret_cast<Callback>(call.parameter1);
-    if (!callback) ThrowError(-4501);
+    if (!callback) ThrowError(PixError::Parameter);
     const std::string file = OptionalTextAt(call.parameter2);
     (call.driver.*Operation)(callback, file.empty() ? nullptr : file.c_str());
 }
@@ -179,7 +179,7 @@ void ForgetSeparator(Driver& driver) {
     if (driver.m_pJobSepDetectedTag) driver.m_pJobSepDetectedTag->SetLong(0, 0);
 }
 void RequireStarted(const Driver& driver) {
-    if (!driver.m_bDriverStarted) ThrowError(-4433);
+    if (!driver.m_bDriverStarted) ThrowError(PixError::Software);
 }
 void StartPage(const Call& call) {
     RequireStarted(call.driver);
@@ -352,7 +352,7 @@ long SDKDriverBaseC::HandleMessage(InstanceRecord* record, long message, long pa
     try {
         const long pipeMode = record ? record->pipeMode : -1;
         if (message == PixDrv::StartDriver && pipeMode == 0) isis::DefaultHandler(record, PixDrv::ScanAheadClear, 0, 0);
-        if (pipeMode == 2 && !IsServedInPipeMode2(message)) ThrowError(-4587);
+        if (pipeMode == 2 && !IsServedInPipeMode2(message)) ThrowError(PixError::PipeMode);
         result = Serve({*this, record, message, parameter1, parameter2});
     } catch (int code) {
         result = PackError(code);

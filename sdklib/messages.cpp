@@ -23,7 +23,7 @@ bool IsTagMessage(const SDKMsgC& message) {
 bool EndsScan(const SDKMsgC& message) {
     const int type = message.GetMsgType();
     return type == SDK_MSG_SCAN_DONE ||
-           (type == SDK_MSG_ERROR && static_cast<const SDKMsgErrorC&>(message).m_nCode != -4464);
+           (type == SDK_MSG_ERROR && static_cast<const SDKMsgErrorC&>(message).m_nCode != PixError::BatchSeparation);
 }
 
 void LogMessage(int category, const char* queue, const SDKMsgC& message) {
@@ -37,7 +37,7 @@ void LogMessage(int category, const char* queue, const SDKMsgC& message) {
 }
 
 SDKMsgErrorC::SDKMsgErrorC(int code, bool simulated)
-    : m_nCode(code), m_dwTick(code == -4401 ? GetTickCount() : 0), m_bSimulated(simulated) {}
+    : m_nCode(code), m_dwTick(code == PixError::NoPage ? GetTickCount() : 0), m_bSimulated(simulated) {}
 
 SDKMsgDataC::SDKMsgDataC(size_t capacity, long plane)
     : m_Bytes(AllocateBlock(capacity)), m_Capacity(capacity), m_Size(capacity), m_lPlane(plane) {}
@@ -51,12 +51,12 @@ BlockMemory SDKMsgDataC::Detach() {
 }
 
 void SDKMsgDataC::SetSize(size_t size) {
-    if (size > GetCapacity()) ThrowError(-4501);
+    if (size > GetCapacity()) ThrowError(PixError::Parameter);
     m_Size = size;
 }
 
 void SDKMsgDataC::Skip(size_t bytes) {
-    if (bytes > m_Size) ThrowError(-4501);
+    if (bytes > m_Size) ThrowError(PixError::Parameter);
     m_Offset += bytes;
     m_Size -= bytes;
 }

@@ -100,7 +100,7 @@ public:
     ConstBytes GetData() const { return {m_Bytes.get() + m_Offset, m_Size}; }
     size_t GetSize() const { return m_Size; }
     size_t GetCapacity() const { return m_Capacity - m_Offset; }
-    void SetSize(size_t size); // -4501 above the capacity
+    void SetSize(size_t size); // PixError::Parameter above the capacity
     void Skip(size_t bytes);   // drops bytes at the front
     // 0: no single plane; 1 to 3: red, green, blue; negative: the same of a later window
     long GetPlane() const { return m_lPlane; }

@@ -15,7 +15,7 @@ static constexpr int TEXT_SIZE = 128;
 std::string SDKDriverBaseC::GetModuleBaseName() const {
     char path[MAX_PATH] = {};
     const DWORD length = GetModuleFileNameA(platform::DriverModule(), path, sizeof path);
-    if (length == 0 || length >= sizeof path) ThrowError(-4433);
+    if (length == 0 || length >= sizeof path) ThrowError(PixError::Software);
     const std::string file = path;
     const std::string name = file.substr(file.find_last_of("\\:") + 1);
     return name.substr(0, name.find('.'));

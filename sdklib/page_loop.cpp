@@ -7,7 +7,6 @@
 #include <algorithm>
 
 namespace {
-constexpr int NoPage = -4401, Software = -4433, BatchSeparation = -4464, EndOfZone = -4522, Cancelled = -4526;
 constexpr long FromStackQuestion = 0x1000; // flag of a scan that the host's question for paper started
 
 namespace ScanType {
@@ -20,9 +19,9 @@ enum : long { Feeder = 0x1, Flatbed = 0x2, AutoSource = 0x10000, FeederFirst = 0
 const char* NameOf(int result) {
     switch (result) {
     case 0: return "PIX_SUCCESS";
-    case NoPage: return "PIX_ERR_NOPAGE";
-    case BatchSeparation: return "PIX_ERR_BATCHSEP";
-    case EndOfZone: return "PIX_ERR_ENDZONE";
+    case PixError::NoPage: return "PIX_ERR_NOPAGE";
+    case PixError::BatchSeparation: return "PIX_ERR_BATCHSEP";
+    case PixError::EndOfZone: return "PIX_ERR_ENDZONE";
     default: return nullptr;
     }
 }
@@ -102,7 +101,7 @@ void PageLoop::ThrowMisplacedNoPage(const char* name) {
     SDKDebugPrint(ScanLog,
                   "%s() returned PIX_ERR_NOPAGE, PIX_ERR_NOPAGE must be detected in ScanBatchStart or ScanPageStart\n",
                   name);
-    ThrowError(Software);
+    ThrowError(PixError::Software);
 }
 
 // ---- Where the paper comes from ----
@@ -129,12 +128,12 @@ long PageLoop::ChooseSource(long feeder) {
     }
     bool isLoaded = false;
     const int result = ResultOf("ScanPageLoaded", [&] { isLoaded = d.ScanPageLoaded(m_lFlags); });
-    if (result != 0 && result != NoPage) ThrowError(result);
+    if (result != 0 && result != PixError::NoPage) ThrowError(result);
     if (isLoaded) {
         SDKDebugPrint(ScanLog, "ScanPages() had automatic; but page loaded so switching to FEEDER\n");
         return ScanType::Feeder;
     }
-    if (m_lFlags & FromStackQuestion) ThrowError(NoPage);
+    if (m_lFlags & FromStackQuestion) ThrowError(PixError::NoPage);
     SDKDebugPrint(ScanLog, "ScanPages() had automatic; no page loaded, so going to FLATBED\n");
     return ScanType::Flatbed;
 }
@@ -146,7 +145,7 @@ void PageLoop::SelectSource() {
         type = ScanType::Flatbed;
         if (m_lFlags & FromStackQuestion) {
             SDKDebugPrint(ScanLog, "ScanPages() not trying flatbed because it's only a stack message\n");
-            ThrowError(NoPage);
+            ThrowError(PixError::NoPage);
         }
     }
     if (type == ScanType::Automatic) type = ChooseSource(d.TagGetLongNE(TagId::Feeder, 0, 0));
@@ -174,8 +173,8 @@ bool PageLoop::StartBatch() {
     m_bBatchStarted = true;
     int result;
     do result = Call("ScanBatchStart", &SDKDriverBaseC::ScanBatchStart);
-    while (result == BatchSeparation);
-    if (result == NoPage && m_bFlatbedNext) return false;
+    while (result == PixError::BatchSeparation);
+    if (result == PixError::NoPage && m_bFlatbedNext) return false;
     if (result != 0) ThrowError(result);
     return true;
 }
@@ -215,11 +214,11 @@ bool PageLoop::StartWindow() {
     m_bPageStarted = true;
     const bool isSimulated = std::exchange(d.m_bSimulateBatchSep, false);
     const int result = Call("ScanPageStart", &SDKDriverBaseC::ScanPageStart);
-    if (result == BatchSeparation) {
+    if (result == PixError::BatchSeparation) {
         SDKDebugPrint(ScanLog, "ScanPageStart() returns PIX_ERR_BATCHSEP.  illegal.  throwing PIX_ERR_SOFTWARE");
-        ThrowError(Software);
+        ThrowError(PixError::Software);
     }
-    if (result == NoPage && m_bFlatbedNext) return false;
+    if (result == PixError::NoPage && m_bFlatbedNext) return false;
     if (result != 0) ThrowError(result);
     if (!isSimulated) Put<SDKMsgWindowStartC>(d.m_qScan, 1);
     return true;
@@ -228,26 +227,26 @@ bool PageLoop::StartWindow() {
 PageLoop::Window PageLoop::ReadWindow() {
     if (d.m_bContinuePage) {
         const int result = Call("ScanForwardTags", &SDKDriverBaseC::ScanForwardTags);
-        if (result == NoPage && m_bFlatbedNext) ThrowMisplacedNoPage("ScanForwardTags");
+        if (result == PixError::NoPage && m_bFlatbedNext) ThrowMisplacedNoPage("ScanForwardTags");
         if (result != 0) ThrowError(result);
     }
     if (d.m_bEjectSeparator) {
         d.m_bContinuePage = false;
         if (!d.m_bSimulateBatchSep) {
             CountSides(SidesOfSheet());
-            Put<SDKMsgErrorC>(d.m_qScan, BatchSeparation);
+            Put<SDKMsgErrorC>(d.m_qScan, PixError::BatchSeparation);
         }
         return Window::Separator;
     }
     for (bool isFirst = true; d.m_bContinuePage; isFirst = false) {
         HandleRequests(true);
         const int result = ReadData(isFirst);
-        if (result == BatchSeparation) {
-            Put<SDKMsgErrorC>(d.m_qScan, BatchSeparation);
+        if (result == PixError::BatchSeparation) {
+            Put<SDKMsgErrorC>(d.m_qScan, PixError::BatchSeparation);
             d.m_bContinuePage = false;
             return Window::Separator;
         }
-        if (result == EndOfZone)
+        if (result == PixError::EndOfZone)
             d.m_bContinuePage = false;
         else if (result != 0)
             ThrowError(result);
@@ -281,7 +280,7 @@ void PageLoop::HandleRequests(bool duringWindow) {
     if (d.m_bScanStop && m_bStopAllowed && !m_bStopCalled) {
         m_bStopCalled = true;
         const int result = Call("ScanStop", &SDKDriverBaseC::ScanStop);
-        if (duringWindow && result == NoPage && m_bFlatbedNext) ThrowMisplacedNoPage("ScanStopTags");
+        if (duringWindow && result == PixError::NoPage && m_bFlatbedNext) ThrowMisplacedNoPage("ScanStopTags");
         if (duringWindow && result < 0) ThrowError(result);
         if (!duringWindow) m_bFlatbedNext = false;
     }
@@ -358,16 +357,16 @@ void PageLoop::Run(long pages) {
         Finish();
         if (d.m_bScanCancel) {
             SDKDebugPrint(ScanLog, "ScanPages throwing PIX_ERR_CANCEL because m_bScanCancel\n");
-            ThrowError(Cancelled);
+            ThrowError(PixError::Cancelled);
         }
         if (d.m_bSimulateNopage) {
             SDKDebugPrint(ScanLog, "ScanPages queing PIX_ERR_NOPAGE(bsimulate==1) because m_bSimulateNopage\n");
-            Put<SDKMsgErrorC>(d.m_qScan, NoPage, true);
+            Put<SDKMsgErrorC>(d.m_qScan, PixError::NoPage, true);
             ThrowError(0); // the last message is in the queue
         }
         if (d.m_bScanStop && d.m_iNumberOfPages > 0) {
             SDKDebugPrint(ScanLog, "ScanPages throwing PIX_ERR_NOPAGE because m_bScanStop\n");
-            ThrowError(NoPage);
+            ThrowError(PixError::NoPage);
         }
         if (result != 0) ThrowError(result);
         if (!d.m_bSimulateBatchSep || m_bManySheets) return;

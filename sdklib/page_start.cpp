@@ -6,7 +6,6 @@
 #include "sdklib/tags/tag_base.h"
 
 namespace {
-constexpr int NoPage = -4401;
 constexpr int EVENT = 4192, NO_QUESTION = 4193;
 constexpr long HasFeeder = 0x1, FeederFirst = 0x40000; // bits of the tag Feeder
 
@@ -47,14 +46,14 @@ bool AskScanner(SDKDriverBaseC& driver) {
         failure = CaughtError();
     }
     driver.FreeTagScanCopies();
-    if (failure == NoPage) {
+    if (failure == PixError::NoPage) {
         SDKDebugPrint(AppLog, "PageLoaded caught PIX_ERR_NOPAGE error\n");
         failure = 0;
     }
     while (MsgPtr message = driver.m_qScan.GetBuffer(SDKQueueC::AtOnce, driver.m_lpfnYield, AppLog)) {
         if (!IsTagMessage(*message)) {
             SDKDebugPrint(AppLog, "BAD: PageLoaded got unknown message %d", message->GetMsgType());
-            ThrowError(-4433);
+            ThrowError(PixError::Software);
         }
         driver.ApplyTagMessage(std::move(message), true);
     }
@@ -121,7 +120,7 @@ long SDKDriverBaseC::PageLoaded(long question) {
             try {
                 StartPage(false);
             } catch (int code) {
-                if (code != NoPage) {
+                if (code != PixError::NoPage) {
                     SDKDebugPrint(AppLog, "PageLoaded caught error %d; throwing", code);
                     throw;
                 }
@@ -133,7 +132,7 @@ long SDKDriverBaseC::PageLoaded(long question) {
             SDKDebugPrint(AppLog, "PageLoaded returning PIX_DRV_STACKPAGE");
             return StackPage;
         }
-        if (m_ScanState == ScanData) ThrowError(-4433);
+        if (m_ScanState == ScanData) ThrowError(PixError::Software);
     }
 }
 
@@ -148,7 +147,7 @@ void SDKDriverBaseC::StartPage(bool start) {
         if (m_ScanState == ScanIdle) LaunchScan(*this, std::exchange(start, false));
         if (m_ScanState != ScanStart) {
             SDKDebugPrint(AppLog, "StartPage throwing PIX_ERR_SOFTWARE because state != ScanStart\n");
-            ThrowError(-4433);
+            ThrowError(PixError::Software);
         }
         MsgPtr message = ReadAppQueue();
         if (IsTagMessage(*message)) {
@@ -163,7 +162,7 @@ void SDKDriverBaseC::StartPage(bool start) {
         }
         if (type == SDK_MSG_NEXTPAGE) { // the last page is not closed yet; the end of its stack takes the message
             m_pHeldMsg = std::move(message);
-            ThrowError(-4433);
+            ThrowError(PixError::Software);
         }
         m_ScanState = ScanIdle;
         if (type == SDK_MSG_SCAN_DONE) {
@@ -175,7 +174,7 @@ void SDKDriverBaseC::StartPage(bool start) {
             const auto& error = static_cast<const SDKMsgErrorC&>(*message);
             SDKDebugPrint(AppLog, "StartPage got SDK_MSG_ERROR = %d, bSimulateNopage = %d\n", error.m_nCode,
                           error.m_bSimulated);
-            if (error.m_nCode == NoPage && start != error.m_bSimulated) {
+            if (error.m_nCode == PixError::NoPage && start != error.m_bSimulated) {
                 // Paper may have been put in since then.
                 const long age = static_cast<long>(m_dwMessageTick - error.m_dwTick);
                 if (age > 0 && static_cast<unsigned long>(age) > NoPageTimeout(*this)) {
@@ -183,12 +182,12 @@ void SDKDriverBaseC::StartPage(bool start) {
                     continue;
                 }
             }
-            if (error.m_nCode == NoPage) m_dwLastNoPageTick = GetTickCount();
+            if (error.m_nCode == PixError::NoPage) m_dwLastNoPageTick = GetTickCount();
             SDKDebugPrint(AppLog, "StartPage throwing error %d\n", error.m_nCode);
             ThrowError(error.m_nCode);
         } else {
             SDKDebugPrint(AppLog, "BAD: StartPage got unknown message %d", type);
-            ThrowError(-4433);
+            ThrowError(PixError::Software);
         }
     }
 }

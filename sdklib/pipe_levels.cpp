@@ -5,7 +5,6 @@
 #include "sdklib/pix_messages.h"
 
 namespace {
-constexpr int Software = -4433, BatchSeparation = -4464;
 constexpr long ToStart = 0x10; // New Page 0x512 becomes Start Page 0x522.
 constexpr long Zone = 3;       // the innermost level
 } // namespace
@@ -30,7 +29,7 @@ ModuleRecord SDKDriverBaseC::GetNext() const {
 
 // The level rises only with a next module, which fills in its record for it.
 long SDKDriverBaseC::NewLevel(InstanceRecord& record, long message, long parameter1, ModuleRecord& out) {
-    if (m_nLevel == Zone) ThrowError(Software);
+    if (m_nLevel == Zone) ThrowError(PixError::Software);
     out = record.module;
     long result = out.entry ? out.entry(out.instance, message + ToStart, 0, 0) : 0;
     if (result < 0 || !m_aNextModule[m_nLevel].instance) return result;
@@ -51,7 +50,7 @@ static void FinishStack(SDKDriverBaseC& driver) {
         case SDK_MSG_ERROR: {
             const int code = static_cast<const SDKMsgErrorC&>(*message).m_nCode;
             SDKDebugPrint(AppLog, "ESTACK got error %d; throwing\n", code);
-            if (code != BatchSeparation) driver.m_ScanState = ScanSession::ScanIdle;
+            if (code != PixError::BatchSeparation) driver.m_ScanState = ScanSession::ScanIdle;
             driver.ResetWindowSelection();
             ThrowError(code);
         }
@@ -64,7 +63,7 @@ static void FinishStack(SDKDriverBaseC& driver) {
             SDKDebugPrint(AppLog, "ESTACK got SDK_MSG_NEXTPAGE; returning\n");
             driver.m_ScanState = ScanSession::ScanStart;
             return;
-        default: driver.ScanAheadClearInternal(); ThrowError(Software);
+        default: driver.ScanAheadClearInternal(); ThrowError(PixError::Software);
         }
     }
 }

@@ -32,7 +32,7 @@ void SendPalette(SDKDriverBaseC& driver) {
     };
     const std::unique_ptr<unsigned short, Free> palette(
         static_cast<unsigned short*>(isis::AllocateShared(3 * entries * sizeof(unsigned short))));
-    if (!palette) ThrowError(-4500);
+    if (!palette) ThrowError(PixError::NoMemory);
     unsigned short* const red = palette.get();
     for (int i = 0; i < entries; ++i) {
         const Colour colour = i < levels * levels * levels ? MixedColour(i, levels) : Colour{};
@@ -90,6 +90,6 @@ void SDKDriverBaseC::ApplyTagMessage(MsgPtr message, bool passOn) {
         return Apply(*this, ascii.m_wTagId, passOn, PixDrv::SetAscii, reinterpret_cast<long>(ascii.m_Text.c_str()),
                      [&](SDKTagBaseC& tag) { tag.SetAscii(ascii.m_Text); });
     }
-    default: ThrowError(-4433);
+    default: ThrowError(PixError::Software);
     }
 }

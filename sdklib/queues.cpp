@@ -29,7 +29,7 @@ void LogTaken(int category, const SDKQueueC* queue, const SDKMsgC& message) {
 }
 } // namespace
 
-void SDKQueueC::ThrowClosed() { ThrowError(-4526); }
+void SDKQueueC::ThrowClosed() { ThrowError(PixError::Cancelled); }
 
 void SDKQueueC::CallHost(Yield yield, int logCategory) {
     const long answer = yield();

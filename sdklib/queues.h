@@ -14,7 +14,7 @@ public:
     SDKQueueC() = default;
     SDKQueueC(const SDKQueueC&) = delete;
     virtual ~SDKQueueC() = default;
-    // Null when nothing came in this time; -4526 when the queue is closed and empty
+    // Null when nothing came in this time; PixError::Cancelled when the queue is closed and empty
     virtual MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr, int logCategory = FilterLog);
     virtual void PutBuffer(MsgPtr message);
     virtual bool IsEmpty();
@@ -25,7 +25,7 @@ public:
 protected:
     void Append(MsgPtr message); // this and the next under the lock
     virtual void ResetCounts() {}
-    // Ends the writer's wait also when the queue is closed, with -4526. The message stays in the queue.
+    // Ends the writer's wait also when the queue is closed, with PixError::Cancelled. The message stays in the queue.
     template <class Condition> void WaitForReader(std::unique_lock<std::mutex>& lock, Condition mayGoOn) {
         m_Taken.wait(lock, [&] { return m_bClosed || mayGoOn(); });
         if (!mayGoOn()) ThrowClosed();

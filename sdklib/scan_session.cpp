@@ -57,7 +57,7 @@ template <ThreadBody Body> void StartThread(HANDLE& thread, SDKDriverBaseC& driv
         return 0;
     };
     thread = reinterpret_cast<HANDLE>(_beginthreadex(nullptr, 0, start, &driver, 0, nullptr));
-    if (!thread) ThrowError(-4500);
+    if (!thread) ThrowError(PixError::NoMemory);
 }
 
 void CloseAndForget(HANDLE& handle) {

@@ -57,8 +57,8 @@ struct ScanSession {
 
     // Starts the scan thread, and before it the filter threads that take part. The session is as Join left it.
     void Launch(SDKDriverBaseC& driver, bool hasFilterChain);
-    // Cancels what still runs; nobody waits in a queue any more, who has to gets -4526. Returns when all threads have
-    // ended, and leaves nothing of the scan behind.
+    // Cancels what still runs; nobody waits in a queue any more, who has to gets PixError::Cancelled. Returns when all
+    // threads have ended, and leaves nothing of the scan behind.
     void Join();
 private:
     void ConnectQueues(bool hasFilterChain);

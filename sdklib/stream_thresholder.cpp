@@ -82,7 +82,7 @@ class ThresholderLayer : public SDKStreamLayerC {
     [[noreturn]] void Fail(const char* format, long result) {
         SDKDebugPrint(GeneralLog, format, result);
         Drop();
-        ThrowError(-4433);
+        ThrowError(PixError::Software);
     }
 
     void Write(SDKMsgDataC& data) {
@@ -99,7 +99,7 @@ class ThresholderLayer : public SDKStreamLayerC {
     OpenThresholder& Library() { return m_pContext->m_Open; }
 
     void OpenPage() {
-        if (!m_pContext || !m_pContext->m_hModule) ThrowError(-4433);
+        if (!m_pContext || !m_pContext->m_hModule) ThrowError(PixError::Software);
         if (m_pContext->m_lMode != m_lMode) {
             SDKDebugPrint(GeneralLog, "Thresh: closing current thresholder, old=%08lx, new=%08lx", m_pContext->m_lMode,
                           m_lMode);

@@ -25,7 +25,7 @@ template <class Set> void SetWithBackWindow(SDKDriverBaseC& driver, SDKTagBaseC&
 Choice ChoiceOf(SDKTagBaseC& tag, bool ofText) {
     Choice choice = tag.GetChoice();
     if (choice.ofText == ofText) return choice;
-    if (choice.kind != ChoiceKind::Any) ThrowError(-4501);
+    if (choice.kind != ChoiceKind::Any) ThrowError(PixError::Parameter);
     SDKDebugPrint(GeneralLog, "bad; called SDKChoiceAnyC::%s", ofText ? "GetAsciiDefault" : "GetLongDefault");
     return AnyText("bad");
 }
@@ -59,7 +59,7 @@ static long GetTagIdAt(SDKDriverBaseC& driver, int index) {
     if (index < driver.m_nIsisTags)
         for (const TagRegistryEntry& entry : driver.m_Tags)
             if (entry.id != 0 && index-- == 0) return entry.id;
-    ThrowError(-4501);
+    ThrowError(PixError::Parameter);
 }
 long SDKDriverBaseC::TagGetLong(int id, int index) {
     SDKDebugPrint(MessageLog, "TagGetLong(wTagID=%d, wIndex=%d)\n", id, index);
@@ -130,7 +130,7 @@ void TagSetLength(SDKDriverBaseC& driver, int id, long length) {
     SDKTagBaseC* const tag = driver.FindTagNE(id);
     if (!tag) return SDKDebugPrint(MessageLog, "TagSetLength (Can't find tag wTagID=0x%x)\n", id);
     SDKDebugPrint(MessageLog, "TagSetLength (%s wTagID=0x%x leng=%ld)\n", tag->GetName(), id, length);
-    if (length == 0 && tag->GetType() != TagType::Ascii && !tag->IsList()) ThrowError(-4501);
+    if (length == 0 && tag->GetType() != TagType::Ascii && !tag->IsList()) ThrowError(PixError::Parameter);
     tag->SetLength(static_cast<int>(length));
 }
 long TagGetTwainInfo(SDKDriverBaseC& driver, int id) {
@@ -270,7 +270,7 @@ static const char* OrNull(const std::string& file) { return file.empty() ? nullp
 void SDKDriverBaseC::SaveTagsToIni(const std::string& section, const std::string& file) {
     const std::string ownSection = section.empty() ? GetScannerKeyName() : section;
     const auto write = [&](const char*, const char* key, const char* value, const char* to) -> long {
-        return WritePrivateProfileStringA(ownSection.c_str(), key, value, IniFile(to)) ? 0 : -4512;
+        return WritePrivateProfileStringA(ownSection.c_str(), key, value, IniFile(to)) ? 0 : PixError::CannotWrite;
     };
     TagSaveFileEx(write, OrNull(file));
 }

@@ -2,7 +2,7 @@
 #pragma once
 #include "sdklib/driver_base.h"
 
-// Missing: -4502, except for the setters, which do nothing then
+// Missing: PixError::NoSuchTag, except for the setters, which do nothing then
 Rational TagGetRational(SDKDriverBaseC& driver, int id, int index);
 std::string TagGetAscii(SDKDriverBaseC& driver, int id, int length); // length: of the host's buffer, for the log
 long TagGetLength(SDKDriverBaseC& driver, int id); // id 0: the number of settings

@@ -105,7 +105,7 @@ void AspiDevice::FindAdapters(int count) {
         SRB_HAInquiry adapter;
         if (!AskAdapter(adapter, number)) break;
         if (adapter.HA_SCSI_ID == 0xFF) m_abAdapters[number] = false;
-        SDKDebugPrint(1, "Alignment: HA_Unique[0] = 0x%x, HA_Unique[1] = 0x%x\n", adapter.HA_Unique[0],
+        SDKDebugPrint(GeneralLog, "Alignment: HA_Unique[0] = 0x%x, HA_Unique[1] = 0x%x\n", adapter.HA_Unique[0],
                       adapter.HA_Unique[1]);
         AlignTo(adapter);
     }
@@ -133,7 +133,7 @@ void AspiDevice::Open(const std::string& connection) {
     AskAdapter(adapter, m_Address.adapter);
     AlignTo(adapter);
     std::string identifier(adapter.HA_Identifier, sizeof adapter.HA_Identifier);
-    SDKDebugPrint(1, "Host Adapter ID is '%s'\n", identifier.c_str());
+    SDKDebugPrint(GeneralLog, "Host Adapter ID is '%s'\n", identifier.c_str());
     for (char& letter : identifier)
         if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
     const bool isUnlimited = identifier.starts_with("adpu160m") || identifier.starts_with("kf650");
@@ -169,18 +169,18 @@ bool AspiDevice::StepToNextAddress() {
         ++m_nNextAddress;
         return true;
     }
-    SDKDebugPrint(1, "no more adapters.\n");
+    SDKDebugPrint(GeneralLog, "no more adapters.\n");
     return false;
 }
 
 bool AspiDevice::IterateNext(std::string& name, std::string& description) {
     while (m_hLibrary && StepToNextAddress()) {
         name = m_Address.GetName(m_bWithUnits);
-        SDKDebugPrint(1, "IterateNext trying %d-%d.%d\n", m_Address.adapter, m_Address.target, m_Address.unit);
+        SDKDebugPrint(GeneralLog, "IterateNext trying %d-%d.%d\n", m_Address.adapter, m_Address.target, m_Address.unit);
         try {
             SendInquiry(36);
         } catch (int) {
-            SDKDebugPrint(1, "IterateNext inquiry failed\n");
+            SDKDebugPrint(GeneralLog, "IterateNext inquiry failed\n");
             continue;
         }
         char type[8];
@@ -192,7 +192,8 @@ bool AspiDevice::IterateNext(std::string& name, std::string& description) {
 }
 
 void AspiDevice::SendInquiry(long length) {
-    SDKDebugPrint(1, "About to run Inquiry on %d-%d.%d\n", m_Address.adapter, m_Address.target, m_Address.unit);
+    SDKDebugPrint(GeneralLog, "About to run Inquiry on %d-%d.%d\n", m_Address.adapter, m_Address.target,
+                  m_Address.unit);
     length = std::clamp(length, 0L, 255L);
     m_Inquiry = {};
     m_InquiryArea.assign(length + m_nAlignment, 0);
@@ -236,10 +237,10 @@ void AspiDevice::SendTimeout() {
     request.SRB_Target = m_Address.target;
     request.SRB_Lun = m_Address.unit;
     request.SRB_Timeout = (m_lTimeout + 999) / 1000;
-    SDKDebugPrint(1, "About to set new timeout to %ldms or %lu seconds (why not half-seconds]\n", m_lTimeout,
+    SDKDebugPrint(GeneralLog, "About to set new timeout to %ldms or %lu seconds (why not half-seconds]\n", m_lTimeout,
                   request.SRB_Timeout);
     const DWORD answer = m_pSend(&request);
-    SDKDebugPrint(1, "Timeout set; return code %lu SRB_Status %d\n", answer, request.SRB_Status);
+    SDKDebugPrint(GeneralLog, "Timeout set; return code %lu SRB_Status %d\n", answer, request.SRB_Status);
 }
 
 void AspiDevice::FillRequestBlock(const ScsiRequest& request) {
@@ -288,32 +289,32 @@ void AspiDevice::Execute(const ScsiRequest& request, SDKDriverBaseC* driver) {
         AbortHungCommand(driver);
         ThrowError(PixError::TimedOut);
     }
-    SDKDebugPrint(2, "Command done; status == 0x%x(srb), 0x%x(ha), 0x%x(targ)\n", m_pRequest->SRB_Status,
+    SDKDebugPrint(CommandLog, "Command done; status == 0x%x(srb), 0x%x(ha), 0x%x(targ)\n", m_pRequest->SRB_Status,
                   m_pRequest->SRB_HaStat, m_pRequest->SRB_TargStat);
-    if (m_pRequest->SRB_Status != SS_COMP) SDKDebugPrint(2, "SCSI command did NOT complete successfully\n");
+    if (m_pRequest->SRB_Status != SS_COMP) SDKDebugPrint(CommandLog, "SCSI command did NOT complete successfully\n");
 }
 
 void AspiDevice::AbortHungCommand(SDKDriverBaseC* driver) {
-    SDKDebugPrint(1, "timed out command; SHOULD NEVER HAPPEN.  about to abort\n");
+    SDKDebugPrint(GeneralLog, "timed out command; SHOULD NEVER HAPPEN.  about to abort\n");
     SRB_Abort abort{SC_ABORT_SRB, SS_PENDING, m_Address.adapter};
     abort.SRB_ToAbort = m_pRequest.get();
     m_pSend(&abort);
     while (IsPending()) {
-        SDKDebugPrint(1, "Prompting user for abort/retry\n");
+        SDKDebugPrint(GeneralLog, "Prompting user for abort/retry\n");
         const std::string text = Translate(
             driver, "Retry means wait for command to abort, Cancel means exit loop.  Note that cancelling may cause "
                     "unexpected results including crashing your computer");
         const std::string caption = Translate(driver, "SCSI Command Hung");
         if (MessageBoxA(nullptr, text.c_str(), caption.c_str(), MB_RETRYCANCEL | MB_ICONWARNING) != IDRETRY)
             return AbandonHungCommand();
-        SDKDebugPrint(1, "User answered try again.\n");
+        SDKDebugPrint(GeneralLog, "User answered try again.\n");
         WaitForSingleObject(m_hEvent, 5000);
     }
 }
 
 // The bus may still write into the request and signal its event: they stay with that command for good.
 void AspiDevice::AbandonHungCommand() {
-    SDKDebugPrint(1, "User answered cancel; this may not be safe.\n");
+    SDKDebugPrint(GeneralLog, "User answered cancel; this may not be safe.\n");
     static std::vector<std::unique_ptr<SRB_ExecSCSICmd>>& abandoned =
         *new std::vector<std::unique_ptr<SRB_ExecSCSICmd>>;
     static CCritSec lock;

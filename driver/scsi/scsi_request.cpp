@@ -24,7 +24,7 @@ size_t GetCdbLength(unsigned char operationCode) {
     static constexpr size_t Lengths[] = {6, 10, 10, 0, 0, 12, 6, 10}; // by group
     const size_t length = Lengths[operationCode >> 5];
     if (length != 0) return length;
-    SDKDebugPrint(2, "throwing PIX_ERR_PARAM.  Couldn't calculate CDB Length.  must specify\n");
+    SDKDebugPrint(CommandLog, "throwing PIX_ERR_PARAM.  Couldn't calculate CDB Length.  must specify\n");
     ThrowError(PixError::Parameter);
 }
 
@@ -47,25 +47,25 @@ CCritSec& GetCommandLock() {
 void LogRequest(const ScsiRequest& request) {
     static constexpr const char* Titles[] = {"Exececute Commmand:\n", "Read Data Command:\n", "Write Command:\n"};
     if (request.cdbLayout) {
-        SDKDebugPrint(2, "%s", Titles[static_cast<int>(request.phase)]);
+        SDKDebugPrint(CommandLog, "%s", Titles[static_cast<int>(request.phase)]);
         request.cdbLayout->DumpCdb(2);
     }
     const bool writes = request.phase == DataPhase::Write;
     if (writes && request.dataLayout) {
-        SDKDebugPrint(2, "Write Data:\n");
+        SDKDebugPrint(CommandLog, "Write Data:\n");
         request.dataLayout->DumpCdb(4);
     } else if (writes) {
-        SDKDebugDump(4, "Write Data", request.data);
+        SDKDebugDump(CommandDataLog, "Write Data", request.data);
     }
     if (request.dataLayout)
-        SDKDebugPrint(2, "** Attempting to %s %u bytes\n", writes ? "write" : "read",
+        SDKDebugPrint(CommandLog, "** Attempting to %s %u bytes\n", writes ? "write" : "read",
                       static_cast<unsigned>(request.data.size()));
 }
 
 void LogAnswer(const ScsiRequest& request) {
     if (request.phase != DataPhase::Read) return;
-    if (!request.dataLayout) return SDKDebugDump(4, "Read Data", request.data);
-    SDKDebugPrint(2, "Returned Data:\n");
+    if (!request.dataLayout) return SDKDebugDump(CommandDataLog, "Read Data", request.data);
+    SDKDebugPrint(CommandLog, "Returned Data:\n");
     request.dataLayout->DumpCdb(4);
 }
 

@@ -7,10 +7,10 @@ namespace {
 
 // Windows 95, Win32s, and Windows NT up to version 4 have none.
 bool HasStillImage() {
-    SDKDebugPrint(1, "STI: Checking platform");
+    SDKDebugPrint(GeneralLog, "STI: Checking platform");
     OSVERSIONINFOA version{sizeof version};
     if (!GetVersionExA(&version)) return false;
-    SDKDebugPrint(1, "Id: %lx  Major: %lx  Minor: %lx", version.dwPlatformId, version.dwMajorVersion,
+    SDKDebugPrint(GeneralLog, "Id: %lx  Major: %lx  Minor: %lx", version.dwPlatformId, version.dwMajorVersion,
                   version.dwMinorVersion);
     switch (version.dwPlatformId) {
     case VER_PLATFORM_WIN32_NT: return version.dwMajorVersion > 4;
@@ -63,7 +63,7 @@ StiContext::~StiContext() {
 }
 
 void StiContext::LoadStillImage() {
-    SDKDebugPrint(1, "STI: Load STI");
+    SDKDebugPrint(GeneralLog, "STI: Load STI");
     char folder[128] = "";
     GetSystemDirectoryA(folder, sizeof folder);
     m_hLibrary = LoadLibraryA((std::string(folder) + "\\STI.DLL").c_str());
@@ -71,16 +71,16 @@ void StiContext::LoadStillImage() {
         m_hLibrary ? reinterpret_cast<StiCreateInstanceWFunction>(GetProcAddress(m_hLibrary, "StiCreateInstanceW"))
                    : nullptr;
     if (!create) return;
-    SDKDebugPrint(1, "STI: CreateInstance");
+    SDKDebugPrint(GeneralLog, "STI: CreateInstance");
     if (create(GetModuleHandleA(nullptr), STI_VERSION, &m_pStillImage) < 0) m_pStillImage = nullptr;
 }
 
 void StiContext::ListDevices() {
-    SDKDebugPrint(1, "STI: GetDeviceList");
+    SDKDebugPrint(GeneralLog, "STI: GetDeviceList");
     DWORD count = 0;
     STI_DEVICE_INFORMATIONW* list = nullptr;
     if (m_pStillImage->GetDeviceList(0, 0, &count, &list) < 0) return;
-    SDKDebugPrint(1, "STI: GetDeviceList says %lu devices", count);
+    SDKDebugPrint(GeneralLog, "STI: GetDeviceList says %lu devices", count);
     for (const STI_DEVICE_INFORMATIONW& device : std::span(list, count))
         m_Records.push_back({ToAnsi(device.szDeviceDescription).substr(0, 32), ToAnsi(device.szDeviceInternalName),
                              device.szDeviceInternalName});
@@ -91,14 +91,14 @@ void StiContext::ListDevices() {
     if (m_pStillImage->GetSTILaunchInformation(launcher, &eventCode, event) >= 0)
         for (const StiDeviceRecord& record : m_Records)
             if (record.wideName == launcher) {
-                SDKDebugPrint(1, "STI: found by event!");
+                SDKDebugPrint(GeneralLog, "STI: found by event!");
                 m_Records = {StiDeviceRecord(record)};
                 break;
             }
     for (size_t i = 0; i < m_Records.size(); ++i) {
-        SDKDebugPrint(1, "STI: Device[%d]", static_cast<int>(i));
-        SDKDebugPrint(1, "STI:   Name         = %s", m_Records[i].displayName.c_str());
-        SDKDebugPrint(1, "STI:   InternalName = %s", m_Records[i].internalName.c_str());
+        SDKDebugPrint(GeneralLog, "STI: Device[%d]", static_cast<int>(i));
+        SDKDebugPrint(GeneralLog, "STI:   Name         = %s", m_Records[i].displayName.c_str());
+        SDKDebugPrint(GeneralLog, "STI:   InternalName = %s", m_Records[i].internalName.c_str());
     }
 }
 
@@ -112,23 +112,23 @@ void StiContext::Choose(const StiDeviceRecord& record) {
 void StiContext::OpenDevice() {
     constexpr DWORD LockTimeout = 1000;
     if (!m_pStillImage || m_Chosen.wideName.empty() || m_pDevice) return;
-    SDKDebugPrint(1, "STI: calling CreateDevice in open");
+    SDKDebugPrint(GeneralLog, "STI: calling CreateDevice in open");
     IStiDevice* device = nullptr;
     HRESULT result = m_pStillImage->CreateDevice(m_Chosen.wideName.c_str(), STI_DEVICE_CREATE_BOTH, &device, nullptr);
     if (result < 0 || !device) {
-        SDKDebugPrint(1, "STI: CreateDevice() failed. hResult==0x%08lx", result);
-        SDKDebugPrint(1, "Error means: %s", DescribeError(result).c_str());
+        SDKDebugPrint(GeneralLog, "STI: CreateDevice() failed. hResult==0x%08lx", result);
+        SDKDebugPrint(GeneralLog, "Error means: %s", DescribeError(result).c_str());
         return;
     }
-    SDKDebugPrint(1, "STI: calling LockDevice in open");
+    SDKDebugPrint(GeneralLog, "STI: calling LockDevice in open");
     result = device->LockDevice(LockTimeout);
     if (result < 0) {
-        SDKDebugPrint(1, "STI: LockDevice() failed.  hResult==0x%08lx", result);
+        SDKDebugPrint(GeneralLog, "STI: LockDevice() failed.  hResult==0x%08lx", result);
         device->Release();
         ThrowError(-1111);
     }
     m_pDevice = device;
-    SDKDebugPrint(1, "STI: done with open");
+    SDKDebugPrint(GeneralLog, "STI: done with open");
 }
 
 void StiContext::CloseDevice() {

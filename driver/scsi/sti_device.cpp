@@ -40,7 +40,7 @@ StiContext& StiDevice::GetContext() {
 // ---- Opening a scanner ----
 
 void StiDevice::Open(const std::string& connection) {
-    SDKDebugPrint(1, "Open got [%s]", connection.c_str());
+    SDKDebugPrint(GeneralLog, "Open got [%s]", connection.c_str());
     m_bNoDevice = lstrcmpiA(connection.c_str(), "None") == 0;
     const bool usesSti = StartsWith(connection, StiContext::ConnectionPrefix);
     if (!usesSti && m_pContext) m_pContext->CloseDevice(); // other programs may want it
@@ -181,7 +181,7 @@ void StiDevice::SendRecord(const ScsiRequest& request) {
     record.statusAddress = &record.status;
     m_pContext->Escape(StiExecuteCommand, &record);
     m_dwStatus = record.status; // 0 when the device has gone
-    SDKDebugPrint(2, "Command done; status == 0x%lx\n", m_dwStatus);
+    SDKDebugPrint(CommandLog, "Command done; status == 0x%lx\n", m_dwStatus);
 }
 
 void StiDevice::ExecuteSti(const ScsiRequest& request) {
@@ -189,7 +189,7 @@ void StiDevice::ExecuteSti(const ScsiRequest& request) {
     if (!m_pContext || !m_pContext->IsOpen()) ThrowError(PixError::NoConnection);
     SendRecord(request);
     if (m_dwStatus == StiGood) return;
-    SDKDebugPrint(2, "SCSI command did NOT complete successfully\n");
+    SDKDebugPrint(CommandLog, "SCSI command did NOT complete successfully\n");
     std::ranges::fill(m_abSense, 0);
     SendRecord(ScsiRequest::Read(Command<SenseCDB>(), Bytes(m_abSense).first(SenseData.length)));
     if (IsSuccess(m_dwStatus)) m_dwStatus = HasSense; // else that failure counts
@@ -197,7 +197,7 @@ void StiDevice::ExecuteSti(const ScsiRequest& request) {
 
 void StiDevice::RequestSense(SDKCmdC& sense) const {
     sense.CopyFrom(m_bUseAspi ? m_Aspi.GetSense() : ConstBytes(m_abSense));
-    SDKDebugPrint(2, "Got Sense Data:\n");
+    SDKDebugPrint(CommandLog, "Got Sense Data:\n");
     sense.DumpCdb(4);
 }
 

@@ -45,7 +45,7 @@ static void SetTwainScanMode(LongTag& tag, int index, const long& mode) {
 static void SetScanAhead(LongTag& tag, int index, const long& on) {
     WriteDriverLogF("ScanAhead.SetLong(%d, %ld)", index, on);
     tag.Store(index, on);
-    SDKDebugPrint(16, "Setting TAG_SCANAHEAD to %ld", on);
+    SDKDebugPrint(AppLog, "Setting TAG_SCANAHEAD to %ld", on);
     if (on == 0 && tag.driver.m_ScanState != ScanSession::ScanIdle) tag.driver.StopScanner();
     WriteDriverLog("ScanAhead.SetLong finish");
 }

@@ -22,15 +22,16 @@ static void ForEachSaved(Driver& d, const std::function<void(SDKTagBaseC&, const
 }
 // A single value may be derived from others, a list is as it was stored.
 static std::string TextOf(SDKTagBaseC& tag) {
-    if (tag.GetType() == 2) return static_cast<TextTag&>(tag).Read(0);
+    if (tag.GetType() == TagType::Ascii) return static_cast<TextTag&>(tag).Read(0);
     if (tag.GetLength() != 1) return tag.StoredText();
-    if (tag.GetType() == 5) return ToText(static_cast<RationalTag&>(tag).Read(0));
+    if (tag.GetType() == TagType::Rational) return ToText(static_cast<RationalTag&>(tag).Read(0));
     return ToText(static_cast<LongTag&>(tag).Read(0));
 }
 static Values SettingsNow(Driver& d) {
     Values values;
     ForEachSaved(d, [&](SDKTagBaseC& tag, const std::string& key) {
-        if (tag.GetType() != 2 && tag.GetLength() != 1) values.emplace_back(key + LENGTH, ToText(tag.GetLength()));
+        if (tag.GetType() != TagType::Ascii && tag.GetLength() != 1)
+            values.emplace_back(key + LENGTH, ToText(tag.GetLength()));
         values.emplace_back(key, TextOf(tag));
     });
     return values;
@@ -54,7 +55,7 @@ static Values SavedBefore(Driver& d, const std::string& path) {
 }
 static void LoadSetting(Driver& d, const CRegistryKey& key, SDKTagBaseC& tag) {
     const auto isFollower = [&] { return tag.IsWindowDependent() && d.Window == 0; };   // of all windows' values
-    if (tag.GetType() == 2) {                               // may be empty, which a settings file cannot tell
+    if (tag.GetType() == TagType::Ascii) { // may be empty, which a settings file cannot tell
         return tag.ForEachVersion([&] {
             std::string text;
             const bool isStored = key.QueryString(text, tag.GetVersionKey().c_str()) == ERROR_SUCCESS;

@@ -1,4 +1,5 @@
 // The driver's dialogs. The module exports up to three functions for each: at its start, at OK, and after Cancel.
+#include "KorClassLib/throw_error.h"
 #include "platform/module_exports.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
@@ -8,7 +9,6 @@
 #include "sdklib/tags/tag_base.h"
 
 namespace {
-constexpr int Cancelled = -4526, Software = -4433;
 constexpr char Param[] = "SDKDialogParamC";
 constexpr WORD English = 1033;
 
@@ -43,7 +43,7 @@ void Close(SDKDialogParamC& param, int result) {
     }
     const std::string name = param.name;
     driver.m_pModelessDialog.reset(); // with its window
-    if (result == Cancelled) driver.CallDialogExitCancel(name);
+    if (result == PixError::Cancelled) driver.CallDialogExitCancel(name);
 }
 
 struct InDialog {
@@ -64,8 +64,8 @@ LRESULT SDKDialogFunc(HWND dialog, UINT message, WPARAM w, LPARAM l) {
         else if (message != WM_COMMAND)
             return 0;
         else if (w == IDCANCEL)
-            Close(*param, Cancelled);
-        else if (w == IDOK && CallHandler(*param, "exit") != Cancelled)
+            Close(*param, PixError::Cancelled);
+        else if (w == IDOK && CallHandler(*param, "exit") != PixError::Cancelled)
             Close(*param, 0); // else it stays open
     } catch (int code) {
         Close(*param, code);
@@ -79,8 +79,8 @@ long SDKDriverBaseC::DoModalDialog(HWND parent, const std::string& name, long fl
     SDKDialogParamC param(*this, TemplateName(*this, name), true);
     int result = DialogBoxParamA(platform::DriverModule(), param.name.c_str(), parent, SDKDialogFunc,
                                  reinterpret_cast<LPARAM>(&param));
-    if (result == -1) result = Software;
-    if (result == Cancelled)
+    if (result == -1) result = PixError::Software;
+    if (result == PixError::Cancelled)
         CallDialogExitCancel(param.name);
     else
         ShowPixError(this, result);
@@ -92,7 +92,7 @@ void SDKDriverBaseC::DoModelessDialog(HWND parent, const std::string& name, long
     m_pModelessDialog = std::make_unique<SDKDialogParamC>(*this, TemplateName(*this, name), false);
     if (!CreateDialogParamA(platform::DriverModule(), m_pModelessDialog->name.c_str(), parent, SDKDialogFunc,
                             reinterpret_cast<LPARAM>(m_pModelessDialog.get())))
-        ShowPixError(this, Software);
+        ShowPixError(this, PixError::Software);
 }
 
 long SDKDriverBaseC::SetDialog(HWND parent, long flags) {

@@ -28,7 +28,7 @@ std::string FormatMeasurement(const Rational& inches, long unit) {
     case Inches: return InchesAsText(inches);
     case Centimetres: return Number(double(inches.num) / inches.den * 2.54, "cm");
     case Points: return Number(double(inches.num) / inches.den * 72, "pt");
-    default: ThrowError(-4501);
+    default: ThrowError(PixError::Parameter);
     }
 }
 
@@ -69,7 +69,7 @@ Rational LengthReader::ReadValue() {
     SkipBlanks();
     if (!AtDigit()) return whole;
     const long numerator = ReadDigits();
-    if (!Skip('/')) ThrowError(-4501);
+    if (!Skip('/')) ThrowError(PixError::Parameter);
     return Rational(whole) + Rational(numerator, ReadDigits());
 }
 long LengthReader::ReadUnit(long defaultUnit) {

@@ -6,7 +6,7 @@
 struct RationalAreaC { bool supported = false; Rational minimum, maximum, defaultValue; };
 struct RationalLimits { Rational minimum, maximum; };
 
-std::string FormatMeasurement(const Rational& inches, long unit); // -4501 for pixels
+std::string FormatMeasurement(const Rational& inches, long unit); // PixError::Parameter for pixels
 Rational ParseMeasurement(const std::string& text, long defaultUnit, const Rational& resolution); // inches
 unsigned long PackRational16(long numerator, long denominator);
 Rational UnpackRational16(unsigned long packed);
