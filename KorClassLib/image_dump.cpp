@@ -103,7 +103,7 @@ bool CImageInfo::SaveBmp(const char* path) const {
     const long bits = GetBitsPerPixel();
     if (!file.IsComplete() || (bits != 1 && bits != 8 && bits != 24)) return false;
 
-    std::vector<unsigned char> row((bits * GetWidth() + 31) / 32 * 4);
+    std::vector<unsigned char> row(WholeBytes(1LL * bits * GetWidth(), 4));
     file.Write(MakeBmpHeader(*this, row.size()));
     for (long y = GetHeight() - 1; y >= 0; --y) {
         GetLine(*this, y, true, row);

@@ -5,12 +5,10 @@
 #include <cstring>
 #include <utility>
 
-namespace {
-long WholeBytes(long long bits, long multiple) { // the bytes of a line that ends on a multiple of so many bytes
+long WholeBytes(long long bits, long multiple) {
     const long long unit = 8LL * multiple;
     return static_cast<long>((bits + unit - 1) / unit * multiple);
 }
-} // namespace
 
 CImageInfo::CImageInfo(long width, long sync, long height, long bps, long spp, long rgbOrder) {
     m_OwnHeader.lWidth = width;

@@ -18,6 +18,8 @@ struct IMAGEINFO {
 };
 static_assert(sizeof(IMAGEINFO) == 52);
 
+long WholeBytes(long long bits, long multiple); // a line's bytes, when it ends on a multiple of so many
+
 struct ImageArea {
     long x = 0, y = 0, width = 0, height = 0;
 };

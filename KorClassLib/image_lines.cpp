@@ -15,8 +15,7 @@ void CImageInfo::TakePixels(CImageInfo& other) {
 void CImageInfo::PackLines(long x) { AlignLines(1, x); }
 
 void CImageInfo::AlignLines(long alignment, long x) {
-    const long long unit = 8LL * alignment;
-    const long after = static_cast<long>((1LL * GetWidth() * GetBitsPerStep() + unit - 1) / unit * alignment);
+    const long after = WholeBytes(1LL * GetWidth() * GetBitsPerStep(), alignment);
     const long before = Sync(), skipped = x * GetBitsPerStep() / 8;
     if (GetHeight() == 0 || (after == before && skipped == 0)) return;
 

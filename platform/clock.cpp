@@ -147,19 +147,13 @@ void Sleep(DWORD milliseconds) {
 }
 
 int GetDateFormatA(DWORD, DWORD, const SYSTEMTIME* time, LPCSTR, LPSTR text, int size) {
-    SYSTEMTIME now;
-    if (!time) GetLocalTime(&now);
-    const SYSTEMTIME& t = time ? *time : now;
     char buffer[40];
-    return CopyText(buffer, std::snprintf(buffer, sizeof buffer, "%u/%u/%u", t.wMonth, t.wDay, t.wYear), text, size);
+    return CopyText(buffer, std::snprintf(buffer, sizeof buffer, "%u/%u/%u", time->wMonth, time->wDay, time->wYear), text, size);
 }
 
 int GetTimeFormatA(DWORD, DWORD, const SYSTEMTIME* time, LPCSTR, LPSTR text, int size) {
-    SYSTEMTIME now;
-    if (!time) GetLocalTime(&now);
-    const SYSTEMTIME& t = time ? *time : now;
     char buffer[40];
-    const int length = std::snprintf(buffer, sizeof buffer, "%u:%02u:%02u %s", (t.wHour + 11) % 12 + 1, t.wMinute,
-                                     t.wSecond, t.wHour < 12 ? "AM" : "PM");
+    const int length = std::snprintf(buffer, sizeof buffer, "%u:%02u:%02u %s", (time->wHour + 11) % 12 + 1,
+                                     time->wMinute, time->wSecond, time->wHour < 12 ? "AM" : "PM");
     return CopyText(buffer, length, text, size);
 }

@@ -36,6 +36,11 @@ bool Fail(DWORD error) {
     return false;
 }
 
+HANDLE NoHandle(DWORD error) {
+    SetLastError(error);
+    return INVALID_HANDLE_VALUE;
+}
+
 bool FailFromHost() { return Fail(platform::ErrorOf(errno)); }
 
 // How a file is open somewhere in this process.
@@ -165,10 +170,7 @@ UINT GetTempFileNameA(LPCSTR folder, LPCSTR prefix, UINT unique, LPSTR path) {
 }
 
 HANDLE CreateFileA(LPCSTR name, DWORD access, DWORD share, void*, DWORD disposition, DWORD flags, HANDLE) {
-    if (const DWORD fault = platform::TakeFault(platform::FileCall::Create)) {
-        SetLastError(fault);
-        return INVALID_HANDLE_VALUE;
-    }
+    if (const DWORD fault = platform::TakeFault(platform::FileCall::Create)) return NoHandle(fault);
     if (!IsValidPath(name)) return INVALID_HANDLE_VALUE;
     const Use use{(access & kReadAccess) != 0, (access & kWriteAccess) != 0, share};
     int mode = O_CLOEXEC | (use.writes ? use.reads ? O_RDWR : O_WRONLY : O_RDONLY);
@@ -180,19 +182,10 @@ HANDLE CreateFileA(LPCSTR name, DWORD access, DWORD share, void*, DWORD disposit
     const bool existed = fs::exists(path, ignored);
     const int descriptor =
         existed && fs::is_directory(path, ignored) ? (errno = EISDIR, -1) : open(path.c_str(), mode, 0666);
-    if (descriptor < 0) {
-        SetLastError(OpenError(path));
-        return INVALID_HANDLE_VALUE;
-    }
+    if (descriptor < 0) return NoHandle(OpenError(path));
     const auto file = std::make_shared<File>(descriptor);
-    if (!file->Share(use)) {
-        SetLastError(ERROR_SHARING_VIOLATION);
-        return INVALID_HANDLE_VALUE;
-    }
-    if (disposition == CREATE_ALWAYS && ftruncate(descriptor, 0) != 0) {
-        FailFromHost();
-        return INVALID_HANDLE_VALUE;
-    }
+    if (!file->Share(use)) return NoHandle(ERROR_SHARING_VIOLATION);
+    if (disposition == CREATE_ALWAYS && ftruncate(descriptor, 0) != 0) return NoHandle(platform::ErrorOf(errno));
     // Its name goes at once: nobody else could open it, and a crash leaves nothing behind.
     if (flags & FILE_FLAG_DELETE_ON_CLOSE) unlink(path.c_str());
     SetLastError(existed && disposition != OPEN_EXISTING ? ERROR_ALREADY_EXISTS : ERROR_SUCCESS);
@@ -313,10 +306,7 @@ HANDLE FindFirstFileA(LPCSTR name, WIN32_FIND_DATAA* found) {
     if (!IsValidPath(name)) return INVALID_HANDLE_VALUE;
     const fs::path path = platform::HostPath(name);
     struct stat status;
-    if (stat(path.c_str(), &status) != 0) {
-        SetLastError(OpenError(path));
-        return INVALID_HANDLE_VALUE;
-    }
+    if (stat(path.c_str(), &status) != 0) return NoHandle(OpenError(path));
     *found = {};
     found->dwFileAttributes = S_ISDIR(status.st_mode) ? FILE_ATTRIBUTE_DIRECTORY : FILE_ATTRIBUTE_NORMAL;
     found->ftCreationTime = ToFileTime(status.st_ctim);

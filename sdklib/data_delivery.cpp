@@ -8,7 +8,38 @@
 #include <algorithm>
 
 namespace {
-int ErrorCode(const SDKMsgC& message) { return static_cast<const SDKMsgErrorC&>(message).m_nCode; }
+// The host's page ends here.
+[[noreturn]] void EndPage(SDKDriverBaseC& driver, int code) {
+    driver.ScanPageToAppFinish(code);
+    ThrowError(code);
+}
+
+// What comes among the data of a window, or ends it
+void TakeMessage(SDKDriverBaseC& driver, MsgPtr message) {
+    const int type = message->GetMsgType();
+    if (IsTagMessage(*message)) {
+        driver.ApplyTagMessage(std::move(message), true);
+    } else if (type == SDK_MSG_WINDOW_DONE) {
+        SDKDebugPrint(AppLog, "PutData got SDK_MSG_WINDOW_DONE");
+        driver.m_ScanState = ScanSession::ScanStart;
+        driver.m_qScan.FinishedWindow();
+    } else if (type == SDK_MSG_ERROR) {
+        const int code = static_cast<const SDKMsgErrorC&>(*message).m_nCode;
+        const bool morePagesFollow = code == PixError::BatchSeparation;
+        driver.ResetWindowSelection();
+        SDKDebugPrint(AppLog, "PutData got SDK_MSG_ERROR = %d", code);
+        driver.m_ScanState = morePagesFollow ? ScanSession::ScanStart : ScanSession::ScanIdle;
+        if (morePagesFollow) driver.m_qScan.FinishedWindow();
+        EndPage(driver, code);
+    } else if (type == SDK_MSG_BARDATAREADY) {
+        SDKDebugPrint(AppLog, "PutData got SDK_MSG_BARDATAREADY");
+        if (const long answer = driver.SendNext(PixDrv::BarDataReady, 0, 0)) ThrowError(answer);
+    } else {
+        SDKDebugPrint(AppLog, "BAD: PutData got bad message");
+        driver.m_ScanState = ScanSession::ScanIdle;
+        EndPage(driver, PixError::Software);
+    }
+}
 } // namespace
 
 MsgPtr SDKDriverBaseC::ReadAppQueue() {
@@ -44,7 +75,6 @@ void SDKDriverBaseC::Forward() {
             SDKDebugPrint(AppLog, "Forward got %s", type == SDK_MSG_DATA ? "SDK_MSG_DATA" : "SDK_MSG_ERROR");
             m_ScanState = ScanData;
             m_pHeldMsg = std::move(message);
-            m_dwHeldOffset = 0;
             return;
         } else {
             SDKDebugPrint(AppLog, "BAD: Forward got unknown message %d", type);
@@ -56,63 +86,34 @@ void SDKDriverBaseC::Forward() {
 
 long SDKDriverBaseC::PutData(Bytes buffer) {
     SDKDebugPrint(AppLog, "PutData\n");
-    const auto finish = [this](int code) {
-        ScanPageToAppFinish(code);
-        ThrowError(code);
-    };
     if (m_ScanState == ScanTags) Forward();
     if (m_ScanState == ScanStart) {
         SDKDebugPrint(AppLog, "PutData returning PIX_ERR_ENDZONE");
-        finish(PixError::EndOfZone);
+        EndPage(*this, PixError::EndOfZone);
     }
     if (m_ScanState != ScanData) {
         SDKDebugPrint(AppLog, "BAD: PutData called when ScanState != ScanData");
-        finish(PixError::Software);
+        EndPage(*this, PixError::Software);
     }
     if (buffer.empty()) return 0;
 
     size_t written = 0;
     while (written < buffer.size() && m_ScanState == ScanData) {
-        if (!m_pHeldMsg) {
-            m_pHeldMsg = ReadAppQueue();
-            m_dwHeldOffset = 0;
-        }
-        const int type = m_pHeldMsg->GetMsgType();
-        if (type == SDK_MSG_DATA) {
-            const Bytes rest = static_cast<SDKMsgDataC&>(*m_pHeldMsg).GetData().subspan(m_dwHeldOffset);
-            const size_t count = std::min(rest.size(), buffer.size() - written);
-            std::copy_n(rest.data(), count, buffer.data() + written);
-            written += count;
-            m_dwHeldOffset += count;
-            if (count == rest.size()) m_pHeldMsg.reset();
+        MsgPtr message = ReadAppQueue();
+        if (message->GetMsgType() != SDK_MSG_DATA) {
+            TakeMessage(*this, std::move(message));
             continue;
         }
-        MsgPtr message = std::move(m_pHeldMsg);
-        if (IsTagMessage(*message)) {
-            ApplyTagMessage(std::move(message), true);
-        } else if (type == SDK_MSG_WINDOW_DONE) {
-            SDKDebugPrint(AppLog, "PutData got SDK_MSG_WINDOW_DONE");
-            m_ScanState = ScanStart;
-            m_qScan.FinishedWindow();
-        } else if (type == SDK_MSG_ERROR) {
-            const int code = ErrorCode(*message);
-            ResetWindowSelection();
-            SDKDebugPrint(AppLog, "PutData got SDK_MSG_ERROR = %d", code);
-            m_ScanState = code == PixError::BatchSeparation ? ScanStart : ScanIdle; // more pages follow a separator
-            if (code == PixError::BatchSeparation) m_qScan.FinishedWindow();
-            finish(code);
-        } else if (type == SDK_MSG_BARDATAREADY) {
-            SDKDebugPrint(AppLog, "PutData got SDK_MSG_BARDATAREADY");
-            if (const long answer = SendNext(PixDrv::BarDataReady, 0, 0)) ThrowError(answer);
-        } else {
-            SDKDebugPrint(AppLog, "BAD: PutData got bad message");
-            m_ScanState = ScanIdle;
-            finish(PixError::Software);
-        }
+        auto& data = static_cast<SDKMsgDataC&>(*message);
+        const size_t count = std::min(data.GetSize(), buffer.size() - written);
+        std::copy_n(data.GetData().data(), count, buffer.data() + written);
+        written += count;
+        data.Skip(count);
+        if (data.GetSize() > 0) m_pHeldMsg = std::move(message);
     }
     if (written == 0) {
         SDKDebugPrint(AppLog, "PutData got no data, will throw PIX_ERR_ENDZONE");
-        finish(PixError::EndOfZone);
+        EndPage(*this, PixError::EndOfZone);
     }
     const long answer = SendNext(PixDrv::Data, static_cast<long>(written), reinterpret_cast<long>(buffer.data()));
     if (answer < 0) {

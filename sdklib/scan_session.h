@@ -28,7 +28,6 @@ struct ScanSession {
 
     // The host's side
     MsgPtr m_pHeldMsg; // taken, but not used up
-    unsigned long m_dwHeldOffset = 0;
     unsigned long m_dwLastNoPageTick = 0;
     unsigned long m_dwPagesDiscarded = 0;
     long (*m_lpfnYield)() = nullptr;

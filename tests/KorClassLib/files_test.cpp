@@ -4,7 +4,7 @@
 #include "KorClassLib/registry_key.h"
 #include "KorClassLib/shared_library.h"
 #include "platform/testing.h"
-#include <fstream>
+#include "tests/file_content.h"
 #include <gmock/gmock.h>
 
 namespace {
@@ -13,10 +13,6 @@ class ClassLibraryFiles : public testing::Test {
 protected:
     void SetUp() override { platform::Reset(); }
 
-    static std::string Content(const char* path) {
-        std::ifstream file(platform::HostPath(path), std::ios::binary);
-        return {std::istreambuf_iterator(file), {}};
-    }
     static unsigned Number(const std::string& file, std::size_t offset, int bytes) {
         unsigned value = 0;
         for (int i = bytes - 1; i >= 0; --i) value = value << 8 | static_cast<unsigned char>(file.at(offset + i));
@@ -31,7 +27,7 @@ TEST_F(ClassLibraryFiles, AFileMakesItsFolderAndAnswersWhileClosed) {
     EXPECT_EQ(file.RemoveRange(10, 5), 15u);
     ASSERT_TRUE(file.Open()); // the same again
     file.Close();
-    EXPECT_EQ(Content("C:\\one\\x.txt"), "0123456789fghij");
+    EXPECT_EQ(FileContent("C:\\one\\x.txt"), "0123456789fghij");
     EXPECT_EQ(file.GetSize(), 15u);
     char text[6] = "";
     EXPECT_EQ(file.Read(text, 5), 5u);
@@ -124,7 +120,7 @@ TEST_F(ClassLibraryFiles, BmpDumps) {
     lineArt.SetBit(9, 0, 1);
     lineArt.SetPolarity(true);
     ASSERT_TRUE(lineArt.SaveBmp("C:\\a.bmp"));
-    std::string file = Content("C:\\a.bmp");
+    std::string file = FileContent("C:\\a.bmp");
     EXPECT_EQ(file.size(), 74u);
     EXPECT_EQ(Number(file, 2, 4), 74u);
     EXPECT_EQ(Number(file, 10, 4), 62u);
@@ -135,7 +131,7 @@ TEST_F(ClassLibraryFiles, BmpDumps) {
         CImageInfo colour = CImageInfo::Aligned(3, 2, 8, 3, order);
         colour.FillRect({2, 1, 1, 1}, 1, 2, 3);
         ASSERT_TRUE(colour.SaveBmp("C:\\b.bmp"));
-        file = Content("C:\\b.bmp");
+        file = FileContent("C:\\b.bmp");
         EXPECT_EQ(file.size(), 54u + 2 * 12);
         EXPECT_EQ(Number(file, 54 + 6, 3), 0x010203u); // blue first
     }
@@ -150,7 +146,7 @@ TEST_F(ClassLibraryFiles, TiffDumps) {
     grey.SetResolution(300, 200);
     grey.SetWord(3, 1, 0xABCD);
     ASSERT_TRUE(grey.SaveTiff("C:\\a.tif"));
-    const std::string file = Content("C:\\a.tif");
+    const std::string file = FileContent("C:\\a.tif");
     EXPECT_EQ(file.size(), 256u + 16);
     EXPECT_EQ(Number(file, 256 + 14, 2), 0xBCD0u);
     std::map<int, unsigned> tags;
@@ -167,7 +163,7 @@ TEST_F(ClassLibraryFiles, TiffDumps) {
     CImageInfo planes = CImageInfo::Aligned(3, 2, 8, 3, 1);
     planes.FillRect({1, 1, 1, 1}, 1, 2, 3);
     ASSERT_TRUE(planes.SaveTiff("C:\\b.tif"));
-    EXPECT_EQ(Number(Content("C:\\b.tif"), 256 + 9 + 3, 3), 0x030201u); // pixel by pixel
+    EXPECT_EQ(Number(FileContent("C:\\b.tif"), 256 + 9 + 3, 3), 0x030201u); // pixel by pixel
 }
 
 TEST_F(ClassLibraryFiles, HistogramsCountThePixelsOnly) {
@@ -181,7 +177,7 @@ TEST_F(ClassLibraryFiles, HistogramsCountThePixelsOnly) {
     EXPECT_EQ(bins[200], 4u);
     EXPECT_EQ(bins[9], 0u);
     ASSERT_TRUE(histogram.SaveText("C:\\h.txt"));
-    EXPECT_TRUE(Content("C:\\h.txt").starts_with("11\n0\n"));
+    EXPECT_TRUE(FileContent("C:\\h.txt").starts_with("11\n0\n"));
 
     CImageInfo deep = CImageInfo::Aligned(2, 1, 16, 1, 0);
     deep.SetWord(1, 0, 0xF123);

@@ -1,6 +1,6 @@
 #include "platform/root.h"
 #include "platform/testing.h"
-#include <fstream>
+#include "tests/file_content.h"
 #include <gtest/gtest.h>
 
 namespace fs = std::filesystem;
@@ -19,10 +19,6 @@ protected:
     }
     static void Make(const char* path, std::string_view content) {
         std::ofstream(platform::HostPath(path), std::ios::binary) << content;
-    }
-    static std::string Content(const char* path) {
-        std::ifstream file(platform::HostPath(path), std::ios::binary);
-        return {std::istreambuf_iterator(file), {}};
     }
 };
 
@@ -45,7 +41,7 @@ TEST_F(Files, DispositionsDecideWhatHappensToTheFile) {
         const HANDLE file = Open("c:\\X.TXT", kBoth, each.disposition);
         EXPECT_EQ(GetLastError(), each.error) << each.disposition;
         EXPECT_EQ(file == INVALID_HANDLE_VALUE, each.error == ERROR_FILE_EXISTS) << each.disposition;
-        EXPECT_EQ(Content("C:\\x.txt"), each.after) << each.disposition;
+        EXPECT_EQ(FileContent("C:\\x.txt"), each.after) << each.disposition;
         EXPECT_EQ(CloseHandle(file), file != INVALID_HANDLE_VALUE);
     }
 }
@@ -124,7 +120,7 @@ TEST_F(Files, NoPathLeavesTheDrives) {
     EXPECT_FALSE(MoveFileA("C:\\Windows\\setscan.ini", "C:\\windows\\SOME file.txt"));
     EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
     EXPECT_TRUE(MoveFileA("C:\\Windows\\some file.txt", "C:\\moved.txt"));
-    EXPECT_EQ(Content("C:\\moved.txt"), "x");
+    EXPECT_EQ(FileContent("C:\\moved.txt"), "x");
 }
 
 // The folder for the drives of a program that was told none of its own; each case is a process of its own.

@@ -1,6 +1,6 @@
 // Ini files and the registry
 #include "platform/testing.h"
-#include <fstream>
+#include "tests/file_content.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -12,10 +12,7 @@ protected:
     static void Make(std::string_view content) {
         std::ofstream(platform::HostPath("C:\\Windows\\x.ini"), std::ios::binary) << content;
     }
-    static std::string Content() {
-        std::ifstream file(platform::HostPath("C:\\Windows\\x.ini"), std::ios::binary);
-        return {std::istreambuf_iterator(file), {}};
-    }
+    static std::string Content() { return FileContent("C:\\Windows\\x.ini"); }
     static std::string Read(const char* section, const char* key, DWORD size = 100) {
         char text[100];
         const DWORD length = GetPrivateProfileStringA(section, key, "none", text, size, "x.ini");
