@@ -82,7 +82,7 @@ void SDK_DRIVERC::BatchSeparationByCaseColorMode(long mode) {
     constexpr long Rgb = 2, PixelByPixel = 1;
     WriteDriverLog("BatchSeparationByCaseColorMode Start");
     const long width = (m_MaxWidth * XResolution).IntegerPart(), lines = 1;
-    const bool isColour = IsImageKind(2);
+    const bool isColour = IsImageKind(ImageKind::Colour);
     const auto put = [this](int id, long value) { PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(id, value)); };
     if (mode != OnlyData) {
         put(2099, 0); // the filters leave it as it is
@@ -99,7 +99,7 @@ void SDK_DRIVERC::BatchSeparationByCaseColorMode(long mode) {
             put(284, PixelByPixel);
         }
     }
-    const long bytes = IsImageKind(0) ? (width + 7) / 8 : width;
+    const long bytes = IsImageKind(ImageKind::BiLevel) ? (width + 7) / 8 : width;
     const long lineBytes = (bytes + WholeBytes - 1) / WholeBytes * WholeBytes * SamplesPerPixel;
     if (Compression != Jpeg) PutBuffer(m_qScan, Zeros(lineBytes * lines)); // nothing here compresses a line
     WriteDriverLog("BatchSeparationByCaseColorMode End");

@@ -8,7 +8,7 @@
 
 namespace {
 constexpr int ForwardTagsId = 2169;
-constexpr long ColourImage = 2, ThreePlanes = 5000;
+constexpr long ThreePlanes = 5000;
 
 template<class Flag> unsigned long Join(std::initializer_list<std::pair<Flag, bool>> flags) {
     unsigned long word = 0;
@@ -149,7 +149,7 @@ void SDK_DRIVERC::ScanForwardTagsProc(long flags) {
     const PaperPixels paper = GetPaperSizePixels();
     const PageTerritory page = FindTerritory(*this, paper);
     ForwardTags tags = Describe(*this, page, true, {.samples = SamplesPerPixel, .bits = BitsPerSample});
-    const bool colour = IsImageKind(ColourImage);
+    const bool colour = IsImageKind(ImageKind::Colour);
     tags.lSamplesPerPixel = 1; // a colour page comes as three planes, one after the other
     tags.lPlanarConfiguration = colour ? ThreePlanes : long(PlanarConfiguration);
     tags.lPhotometricInterpretation = colour || FilterTextEnhanced != 0 ? 1 : long(PhotoMetric);

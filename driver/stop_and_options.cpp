@@ -74,5 +74,5 @@ long SDK_DRIVERC::GetTextEnhancedContrast() {
 
 bool SDK_DRIVERC::IsAutoBrightness() { return m_AutoExposureRange.supported && BrightnessAuto != 0; }
 bool SDK_DRIVERC::IsBrightnessExActive() {
-    return GetTextEnhancedMode() == 1 && FilterTextEnhanced != 0 && IsImageKind(0);
+    return GetTextEnhancedMode() == 1 && FilterTextEnhanced != 0 && IsImageKind(ImageKind::BiLevel);
 }

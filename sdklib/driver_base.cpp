@@ -84,16 +84,16 @@ bool SDKDriverBaseC::IsReducedColour() {
 bool SDKDriverBaseC::IsImageKind(int kind) {
     const long samples = ValueOf(m_pSamplesPerPixelTag, 1);
     switch (kind) {
-    case 0: return samples == 1 && ValueOf(m_pBitsPerSampleTag, 1) == 1;
-    case 1: return samples == 1 && ValueOf(m_pBitsPerSampleTag, 1) >= 1 && !IsReducedColour();
-    case 2: return samples == 3 || (samples == 1 && IsReducedColour());
+    case ImageKind::BiLevel: return samples == 1 && ValueOf(m_pBitsPerSampleTag, 1) == 1;
+    case ImageKind::Grey: return samples == 1 && ValueOf(m_pBitsPerSampleTag, 1) >= 1 && !IsReducedColour();
+    case ImageKind::Colour: return samples == 3 || (samples == 1 && IsReducedColour());
     default: return false;
     }
 }
 int SDKDriverBaseC::GetImageKind() {
-    if (ValueOf(m_pSamplesPerPixelTag, 1) == 3) return 2;
-    if (ValueOf(m_pBitsPerSampleTag, 1) < 2) return 0;
-    return IsReducedColour() ? 2 : 1;
+    if (ValueOf(m_pSamplesPerPixelTag, 1) == 3) return ImageKind::Colour;
+    if (ValueOf(m_pBitsPerSampleTag, 1) < 2) return ImageKind::BiLevel;
+    return IsReducedColour() ? ImageKind::Colour : ImageKind::Grey;
 }
 int SDKDriverBaseC::GetRotationStep() {
     return ((ValueOf(m_pDataOrientationTag, 1) - ValueOf(m_pScanOrientationTag, 1)) & 3) + 1;

@@ -27,7 +27,7 @@ public:
     SDKTagBaseC& FindTagByName(std::string_view name); // any letter case; PixError::NoSuchTag when missing
     SDKTagBaseC* FindTagByNameNE(std::string_view name);
     bool IsScanThread() const; // this thread reads the scan copies
-    bool IsImageKind(int kind); // 0 bi-level, 1 grey, 2 colour
+    bool IsImageKind(int kind); // ImageKind; one bit is also grey
     int GetImageKind(); // reads the stored PhotoMetric
     int GetRotationStep(); // 1 none, 2 to 4 quarter turns
     void UpdateControls(bool reason); // refreshes all open dialog controls

@@ -7,7 +7,7 @@
 #include <sstream>
 
 namespace {
-enum Kind { BiLevel, Grey, Colour };
+using namespace ImageKind;
 
 // Bits per sample, samples per pixel; a palette has a variant of 2 or more.
 constexpr long PixelType(long bits, long samples) { return samples << 8 | bits; }

@@ -14,7 +14,11 @@ enum : unsigned long {
 };
 }
 
-// Where a member has three entries, they are for bi-level, grey and colour images. Lengths are in inches, or in the
+namespace ImageKind {
+enum : int { BiLevel, Grey, Colour };
+}
+
+// Where a member has three entries, they are by ImageKind. Lengths are in inches, or in the
 // scanner's pixels where the name says so.
 struct ModelCapabilities {
     // Forms of an image

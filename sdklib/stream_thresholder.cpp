@@ -105,7 +105,7 @@ class ThresholderLayer : public SDKStreamLayerC {
                           m_lMode);
             m_pContext->ThrClose(&Library());
             m_pContext->m_lMode = 0;
-            if (m_pContext->ThrOpen(&Library(), m_lMode == 5 ? 0x2000000 : 0x3000000) != 0)
+            if (m_pContext->ThrOpen(&Library(), ThresholderFlags(m_lMode)) != 0)
                 Fail("Thresh: failed to open new library", 0);
             m_pContext->m_lMode = m_lMode;
         }

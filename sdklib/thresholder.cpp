@@ -3,7 +3,6 @@
 #include "sdklib/debug_log.h"
 #include <cstring>
 
-static constexpr unsigned long HighestSpeed = 0x2000000;
 
 static HMODULE Library(const SDKThresholderC& thresholder) { return static_cast<HMODULE>(thresholder.m_hModule); }
 
@@ -36,8 +35,8 @@ static bool ReadModes(SDKThresholderC& thresholder) {
     return true;
 }
 static bool Open(SDKThresholderC& thresholder) {
-    thresholder.m_lMode = 5;
-    if (thresholder.ThrOpen(&thresholder.m_Open, HighestSpeed) == 0) return true;
+    thresholder.m_lMode = HighestSpeed;
+    if (thresholder.ThrOpen(&thresholder.m_Open, ThresholderFlags(HighestSpeed)) == 0) return true;
     SDKDebugPrint(GeneralLog, "need thresholder, but can't open HIGHEST_SPEED thresholder");
     return false;
 }

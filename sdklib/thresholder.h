@@ -18,6 +18,9 @@ struct ThresholderProperty {
     unsigned long m_aOwn[60]{};
 };
 
+constexpr long HighestSpeed = 5; // a mode
+constexpr unsigned long ThresholderFlags(long mode) { return mode == HighestSpeed ? 0x2000000 : 0x3000000; }
+
 // 0 is success for every function.
 struct SDKThresholderC {
     void* m_hModule = nullptr;

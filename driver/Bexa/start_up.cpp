@@ -12,8 +12,7 @@ constexpr DeviceListEntry Devices[] = {
 };
 
 void SetImageOffer(ModelSettings& model) {
-    enum { Grey = 1, Colour };
-    model.m_BrightnessAutoRange[Grey].supported = model.m_BrightnessAutoRange[Colour].supported = false;
+    for (const int kind : {ImageKind::Grey, ImageKind::Colour}) model.m_BrightnessAutoRange[kind].supported = false;
     model.m_bPanelBrightnessPerSide = true;
     model.m_FilterAscBrightnessRange = {true, 1, 9, 5};
     model.m_SmoothingColorRange.supported = true;

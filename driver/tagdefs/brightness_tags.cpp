@@ -34,7 +34,7 @@ template<auto back> static long ReadInWindow(LongTag& tag, int index) {
 static bool IsBrightnessAutoOffered(Driver& d) {
     const int kind = d.GetImageKind();
     if (!d.m_bAutoBrightness[kind] || !d.m_BrightnessAutoRange[kind].supported) return false;
-    return kind != 0 || !d.m_FilterAscBrightnessRange.supported || d.FilterAsc.IsEnabled();
+    return kind != ImageKind::BiLevel || !d.m_FilterAscBrightnessRange.supported || d.FilterAsc.IsEnabled();
 }
 static Choice BrightnessAutoChoice(Driver& d) {
     const CapabilityRange& range = d.m_BrightnessAutoRange[d.GetImageKind()];
@@ -63,7 +63,7 @@ static bool IsContrastManual(Driver& d) {
     if (d.m_HostAppInfo.bContrastAlways) return true;
     const int kind = d.GetImageKind();
     if (d.Gamma != 0 || !d.m_bAutoContrast[kind]) return false;
-    return kind != 0 || (d.FilterTextEnhanced == 0 && DitherPattern(d) != 1);
+    return kind != ImageKind::BiLevel || (d.FilterTextEnhanced == 0 && DitherPattern(d) != 1);
 }
 // Contrast is automatic where no level can be set, and only there.
 static Choice ContrastAutoChoice(Driver& d) {

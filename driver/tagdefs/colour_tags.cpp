@@ -2,7 +2,6 @@
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
 
-static constexpr int BiLevel = 0, Colour = 2;
 static const std::vector<ValueText> dropOuts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}};
 static const std::vector<ValueText> effects = {
     {0, "None"}, {0x0582, "None"}, {0x071F, "None"}, {0x075E, "None"},
@@ -26,7 +25,7 @@ template<auto setting, WindowSide side> static Row<long> SideView(const char* na
 template<auto view> static Row<long> ViewUnlessColour(const char* name, const std::vector<ValueText>& texts) {
     return {
         .name     = name,
-        .enabled  = [](Driver& d) { return (d.*view).IsEnabled() && !d.IsImageKind(Colour); },
+        .enabled  = [](Driver& d) { return (d.*view).IsEnabled() && !d.IsImageKind(ImageKind::Colour); },
         .disabled = [](Driver& d) { return (d.*view).GetLong(0); },
         .texts    = texts,
         .mirrors  = [](Driver& d) -> LongTag& { return d.*view; } };
@@ -140,7 +139,7 @@ ColourTags::ColourTags(Driver& driver) :
 
     TransparencyType(driver, {
         .name    = "TransparencyType", .id = 4736, .saved = true,
-        .enabled = [](Driver& d) { return d.IsTwainHost() && d.IsImageKind(BiLevel); },
+        .enabled = [](Driver& d) { return d.IsTwainHost() && d.IsImageKind(ImageKind::BiLevel); },
         .choice  = OnOff(),
         .write   = SetTransparency })
 {}

@@ -3,7 +3,6 @@
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/localisation.h"
 
-static constexpr int BiLevel = 0;
 
 // ---- Edges: EdgeEmphasisEx is a slider that also switches them on
 static Choice EdgeIntensities(Driver& d) { return Range(d.m_EdgeEmphasisIntensityRange); }
@@ -55,8 +54,8 @@ long TextEnhanceBrightnessC::GetSignedLevel() { return 50 - (GetLong(0) - 1) * 1
 
 static bool IsFilterAscOffered(Driver& d) {
     try {
-        return d.m_FilterAscBrightnessRange.supported && d.IsImageKind(BiLevel) && d.FilterTextEnhanced == 0 &&
-               DitherPattern(d) == 0;
+        return d.m_FilterAscBrightnessRange.supported && d.IsImageKind(ImageKind::BiLevel) &&
+               d.FilterTextEnhanced == 0 && DitherPattern(d) == 0;
     } catch (int) {
         return false;
     }
@@ -128,7 +127,7 @@ FilterTags::FilterTags(Driver& driver) :
         .name    = "FilterTextEnhanced", .id = 4880,
         .saved   = [](Driver& d) { return d.m_TextEnhancedRange.supported && HasOwnTextSetting(d); },
         .windows = Windows::EachIfSeveral,
-        .enabled = [](Driver& d) { return d.m_TextEnhancedRange.supported && d.IsImageKind(BiLevel); },
+        .enabled = [](Driver& d) { return d.m_TextEnhancedRange.supported && d.IsImageKind(ImageKind::BiLevel); },
         .choice  = OnOff(),
         .read    = ReadTextEnhanced, .write = SetTextEnhanced,
         .notify  = true,

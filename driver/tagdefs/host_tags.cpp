@@ -263,7 +263,7 @@ HostTags::HostTags(Driver& driver) :
 
     TwainBrightness(driver, {
         .name    = "TwainBrightness", .id = 2173,
-        .enabled = [](Driver& d) { return d.Brightness.IsEnabled() && d.IsImageKind(0); },
+        .enabled = [](Driver& d) { return d.Brightness.IsEnabled() && d.IsImageKind(ImageKind::BiLevel); },
         .choice  = Range(0, 255, {1, 100}, 128), .disabled = 128,
         .read    = ReadThreshold, .write = SetThreshold,
         .twain   = 0x1123 }),

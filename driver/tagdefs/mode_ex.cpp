@@ -61,13 +61,13 @@ std::string ReadyModeText(Driver& d, long mode) {
 }
 
 static long FilterInForce(Driver& d, int index) {
-    if (d.IsImageKind(0)) {
+    if (d.IsImageKind(ImageKind::BiLevel)) {
         if (d.m_TextEnhancedRange.supported && d.FilterTextEnhanced != 0) return TextEnhanced;
         return d.FilterAsc != 0 ? long{Asc} : DitherPattern(d);
     }
     if (!d.FilterEnhancedColorInternal.IsEnabled() || d.FilterEnhancedColorInternal.GetLong(index) == 0) return 0;
-    if (d.IsImageKind(1)) return d.m_SmoothingGrayRange.supported ? SmoothGrey : 0L;
-    return d.IsImageKind(2) && d.m_SmoothingColorRange.supported ? SmoothColour : 0L;
+    if (d.IsImageKind(ImageKind::Grey)) return d.m_SmoothingGrayRange.supported ? SmoothGrey : 0L;
+    return d.IsImageKind(ImageKind::Colour) && d.m_SmoothingColorRange.supported ? SmoothColour : 0L;
 }
 long ReadReadyMode(LongTag& tag, int index) {
     Driver& d = tag.driver;
