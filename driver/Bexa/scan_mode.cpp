@@ -24,20 +24,20 @@ Sides<long> WindowsOfBothSides(Driver& driver) {
 // Colour images keep all their colours. One side can be in colour, and the other one not.
 void SetColours(Driver& driver, Command<DefineScanModeDataDropOut>& page, long samples) {
     const Sides<long> windows = WindowsOfBothSides(driver);
-    const auto isGrey = [&](long window) {
-        const Selected selected(driver.Window, window);
+    const auto isGrey = [&](bool back) { // the side that comes first has the form of the front window
+        const Selected selected(driver.Window, back != (driver.ReverseScanType != 0) ? windows.back : windows.front);
         return (samples > 0 ? samples : long(driver.SamplesPerPixel)) == 1;
     };
     const auto read = [&](LongTag& colour, bool perWindow, long window) -> long {
         const Selected selected(driver.Window, perWindow ? window : 1);
         return colour;
     };
-    if ((driver.m_bBothSides || driver.m_bKor_Front) && isGrey(windows.front)) {
+    if ((driver.m_bBothSides || driver.m_bKor_Front) && isGrey(false)) {
         page.Set<"FrontDropOutColor">(read(driver.DropOutFront, driver.m_bDropOutPerWindow, windows.front));
         page.Set<"FrontEmphasisColor">(
             read(driver.ColorEmphasisFront, driver.m_bColorEmphasisPerWindow, windows.front));
     }
-    if ((driver.m_bBothSides || !driver.m_bKor_Front) && isGrey(windows.back)) {
+    if ((driver.m_bBothSides || !driver.m_bKor_Front) && isGrey(true)) {
         page.Set<"BackDropOutColor">(read(driver.DropOutBack, driver.m_bDropOutPerWindow, windows.back));
         page.Set<"BackEmphasisColor">(read(driver.ColorEmphasisBack, driver.m_bColorEmphasisPerWindow, windows.back));
     }

@@ -205,9 +205,13 @@ TEST_F(BexaCommands, OneSideInColourTheOtherWithExposureAndDropOut) {
     driver.FilterAsc = 1;
     driver.FilterAscBrightness = 9;
     driver.Window = 1;
+    driver.DropOut = 2;
     driver.SamplesPerPixel = 3;
-    const Bytes page = ScanModes()["MODE 36"];
+    Bytes page = ScanModes()["MODE 36"];
     EXPECT_EQ(Hex({&page[9], 4}), "09000003");
+    driver.ReverseScanType = 1; // the back comes first, in colour
+    page = ScanModes()["MODE 36"];
+    EXPECT_EQ(Hex({&page[11], 2}), "0200");
 }
 
 TEST_F(BexaCommands, ImprinterGoesOnFromItsOwnCount) {
