@@ -78,9 +78,13 @@ template<auto count> static Row<long> Counter(const char* name, int id, long twa
         .twain   = twain };
 }
 
+// A sheet that is loaded for the answer is the next page. The end of a running scan would eject it.
 static long ReadDocumentDetected(LongTag& tag, int) {
+    Driver& d = tag.driver;
     try {
-        tag.driver.ObjectPosition(1);
+        if (d.m_bScanning) return d.GetReadPaperCheck();
+        d.ObjectPosition(1);
+        d.m_bPageFed = true;
         return 1;
     } catch (int code) {
         WriteDriverLogF("DocumentDetected: the scanner loads no sheet: %d", code);

@@ -74,6 +74,28 @@ TEST(Scan, SettingsChangedAfterTheQuestionForPaperAreForTheLoadedSheet) {
     EXPECT_EQ(host.SheetsOut(), "1 2");
 }
 
+TEST(Scan, AskingForADocumentLosesNoSheet) {
+    constexpr int DocumentDetected = 1837;
+    for (const long ahead : {0, 1}) {
+        ScanningHost host;
+        host.SetResolution(100);
+        host.Set(ScanAheadTag, ahead);
+        EXPECT_EQ(host.Get(DocumentDetected), 0);
+        const std::string names = AddSheets(host, 3);
+        EXPECT_EQ(host.Get(DocumentDetected), 1);
+        int pages = 0;
+        for (; host.AskForPaper() == 2; ++pages) {
+            EXPECT_EQ(host.OpenPage(), 0);
+            host.Get(DocumentDetected);
+            EXPECT_EQ(host.ReadData(), 0);
+            host.Get(DocumentDetected);
+            host.ClosePage();
+        }
+        EXPECT_EQ(pages, 3);
+        EXPECT_EQ(host.SheetsOut(), names);
+    }
+}
+
 // The host may read and change settings while sheets are scanned ahead.
 TEST(ScanThreads, KeepTheSettingsThatTheScanBeganWith) {
     ScanningHost host;
