@@ -196,9 +196,7 @@ void WriteUserLogF(const char* logName, const char* format, ...) {
 
 void WriteBinaryImage(ConstBytes image, bool last, bool jpeg) {
     if (!g_bImageDumps) return;
-    static CCritSec lock;
-    static std::string path; // of the dump that is not finished
-    const CCritSecLock guard(lock);
+    thread_local std::string path; // of the dump that this scan has not finished
     if (const std::string folder = GetTempFolder(); path.empty() && !folder.empty()) {
         char name[MAX_PATH] = "";
         if (GetTempFileNameA(folder.c_str(), "Img", 0, name)) {

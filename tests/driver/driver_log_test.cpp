@@ -5,6 +5,7 @@
 #include <fstream>
 #include <gmock/gmock.h>
 #include <sstream>
+#include <thread>
 
 using namespace testing;
 
@@ -88,13 +89,14 @@ TEST_F(DriverLog, DumpsEachImageIntoItsOwnFile) {
     WriteBinaryImage(bytes, true, false);
     SetImageDumps(true);
     WriteBinaryImage(bytes, false, false);
+    std::thread([&] { WriteBinaryImage(bytes, false, false); }).join(); // another scan, which ends early
     WriteBinaryImage(bytes, true, false);
     WriteBinaryImage(bytes, true, true);
     std::vector<std::string> files;
     for (const auto& file : std::filesystem::directory_iterator(TempFile("")))
         if (file.path().filename().string().starts_with("Img"))
             files.push_back(file.path().extension().string() + Read(file.path()));
-    EXPECT_THAT(files, UnorderedElementsAre(EndsWith("\1\2\3\1\2\3"), StartsWith(".jpg\1\2\3")));
+    EXPECT_THAT(files, UnorderedElementsAre(".tmp\1\2\3\1\2\3", ".tmp\1\2\3", StartsWith(".jpg\1\2\3")));
 }
 
 TEST(TextHelpers, DecimalSeparatorAndBlanks) {
