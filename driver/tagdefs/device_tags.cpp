@@ -36,8 +36,8 @@ static Choice ScanTypes(Driver& driver) {
     return List(types);
 }
 static void SetTwainScanMode(LongTag& tag, int index, const long& mode) {
-    if (mode == 1 && tag.driver.TagBlankSkip != 0) tag.driver.TagBlankSkip = 0;
     tag.Store(index, mode);
+    if (mode == 1 && tag.driver.TagBlankSkip != 0) tag.driver.TagBlankSkip = 0;
 }
 
 // The page loop goes on: it must not take the end of scanning ahead for the user's stop. When the host has read a scan to

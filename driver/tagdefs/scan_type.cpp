@@ -15,6 +15,7 @@ long ScanTypeC::Read(int) {
 void ScanTypeC::WriteOwn(int index, const long& value) {
     WriteDriverLogF("ScanType.SetLong(%ld)", value);
     if (driver.m_bScanTypeLocked) return WriteDriverLog("ScanType NoChange");
+    Stored(index); // a wrong index changes nothing
     switch (value) {
     case Automatic: driver.DocumentPlace = AnyPlace; break;
     case Flatbed: driver.DocumentPlace = FlatbedPlace; break;

@@ -43,6 +43,8 @@ TEST_F(DeviceSettingsTest, TheScanTypeStandsForPlaceAndSides) {
     EXPECT_EQ(+d.ScanType, 4);
     d.ScanType = 3;
     EXPECT_EQ(+d.ScanningSide, 0);
+    EXPECT_EQ(PixMain(m_Record, 0x321, 1300 | 1 << 16, 4) >> 16, -4501); // it has one value
+    EXPECT_EQ(+d.ScanType, 3);
     d.m_bScanTypeLocked = true;
     d.ScanType = 4;
     EXPECT_EQ(+d.ScanType, 3);
@@ -64,6 +66,8 @@ TEST_F(DeviceSettingsTest, ATwainHostThatScansPageByPageUsesTheFeeder) {
     EXPECT_EQ(d.TwainScanMode.GetChoice().GetCount(), 1);
     d.m_bTwainHost = true;
     d.TagBlankSkip = 1;
+    EXPECT_EQ(PixMain(m_Record, 0x321, 5363 | 1 << 16, 1) >> 16, -4501);
+    EXPECT_EQ(+d.TagBlankSkip, 1);
     d.TwainScanMode = 1;
     EXPECT_EQ(+d.TagBlankSkip, 0);
     d.ScanType = 0;
