@@ -3,6 +3,8 @@
 #include "platform/windows.h"
 #include <string>
 
+constexpr char MakerKey[] = "Software\\Orvik Electronics Inc.\\"; // of a user; a key for each scanner lies below
+
 class CRegistryKey {
 public:
     CRegistryKey() = default;

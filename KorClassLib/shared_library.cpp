@@ -68,3 +68,18 @@ int ReadMachineString(const std::string& key, const char* valueName, std::string
     text = value;
     return 0;
 }
+
+std::string GetUserFolderPath(const std::string& name) {
+    using GetFolderPath = HRESULT (*)(HWND, int folder, HANDLE, DWORD, char* path);
+    const HMODULE library = LoadLibraryA("SHFolder.dll");
+    const auto getPath = FindFunction<GetFolderPath>(library, "SHGetFolderPathA");
+    char path[MAX_PATH] = "";
+    const bool found = getPath && getPath(nullptr, CSIDL_LOCAL_APPDATA, nullptr, 0, path) >= 0;
+    if (library) FreeLibrary(library);
+    if (!found) return {};
+    std::string folder = path;
+    CreateDirectoryA(folder.c_str(), nullptr);
+    CreateDirectoryA((folder += "\\Orvik Electronics").c_str(), nullptr);
+    CreateDirectoryA((folder += "\\" + name).c_str(), nullptr);
+    return folder + "\\";
+}

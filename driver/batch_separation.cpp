@@ -2,6 +2,7 @@
 #include "KorClassLib/throw_error.h"
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include <algorithm>
 
 namespace {
@@ -35,7 +36,7 @@ bool SDK_DRIVERC::CheckBatchSepRequest(long* panelBits) {
             m_ScannerSeparation.SetNextPage();
         }
     }
-    CheckPanelStop(5);
+    CheckPanelStop(BatchSeparation);
     if (panelBits) *panelBits = bits;
     return isAsked && isAllowed;
 }
@@ -85,18 +86,18 @@ void SDK_DRIVERC::BatchSeparationByCaseColorMode(long mode) {
     const bool isColour = IsImageKind(ImageKind::Colour);
     const auto put = [this](int id, long value) { PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(id, value)); };
     if (mode != OnlyData) {
-        put(2099, 0); // the filters leave it as it is
-        put(256, width);
-        put(257, lines);
-        put(286, XPosition);
-        put(287, YPosition);
-        PutBuffer(m_qScan, std::make_unique<SDKMsgTagRatC>(282, XResolution));
-        PutBuffer(m_qScan, std::make_unique<SDKMsgTagRatC>(283, YResolution));
-        put(258, BitsPerSample);
-        put(277, SamplesPerPixel);
+        put(TagId::ProcessThisPage, 0);
+        put(TagId::ImageWidth, width);
+        put(TagId::ImageLength, lines);
+        put(TagId::XPosition, XPosition);
+        put(TagId::YPosition, YPosition);
+        PutBuffer(m_qScan, std::make_unique<SDKMsgTagRatC>(TagId::XResolution, XResolution));
+        PutBuffer(m_qScan, std::make_unique<SDKMsgTagRatC>(TagId::YResolution, YResolution));
+        put(TagId::BitsPerSample, BitsPerSample);
+        put(TagId::SamplesPerPixel, SamplesPerPixel);
         if (isColour) {
-            put(262, Rgb);
-            put(284, PixelByPixel);
+            put(TagId::PhotoMetric, Rgb);
+            put(TagId::PlanarConfiguration, PixelByPixel);
         }
     }
     const long bytes = IsImageKind(ImageKind::BiLevel) ? (width + 7) / 8 : width;

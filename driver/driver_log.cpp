@@ -1,6 +1,7 @@
 #include "driver/driver_log.h"
 #include "KorClassLib/critical_section.h"
 #include "KorClassLib/handle_holder.h"
+#include "KorClassLib/shared_library.h"
 #include "KorClassLib/throw_error.h"
 #include <atomic>
 #include <chrono>
@@ -19,7 +20,7 @@ std::atomic<bool> g_bImageDumps = false;
 constexpr char Unnamed[] = "unknown ";
 thread_local const char* t_ThreadName = Unnamed;
 
-std::string FormatText(const char* format, va_list values) {
+std::string FormatValues(const char* format, va_list values) {
     char text[1024];
     return std::vsnprintf(text, sizeof text, format, values) < 0 ? std::string() : text;
 }
@@ -130,19 +131,9 @@ DriverLog& GetDriverLog() {
     return log;
 }
 
-// <local application data>\Orvik Electronics\Driver, else the folder for temporary files
 std::string GetUserLogFolder() {
-    using GetFolderPath = HRESULT (*)(HWND, int folder, HANDLE, DWORD, char* path);
-    const HMODULE library = LoadLibraryA("SHFolder.dll");
-    const auto getPath =
-        library ? reinterpret_cast<GetFolderPath>(GetProcAddress(library, "SHGetFolderPathA")) : nullptr;
-    char path[MAX_PATH] = "";
-    const bool found = getPath && getPath(nullptr, CSIDL_LOCAL_APPDATA, nullptr, 0, path) >= 0;
-    if (library) FreeLibrary(library);
-    if (!found) return GetTempFolder();
-    std::string folder = path;
-    for (const char* level : {"\\Orvik Electronics", "\\Driver"}) CreateDirectoryA((folder += level).c_str(), nullptr);
-    return folder + "\\";
+    const std::string folder = GetUserFolderPath("Driver");
+    return folder.empty() ? GetTempFolder() : folder;
 }
 
 std::string GetUserTime() {
@@ -165,6 +156,14 @@ void WriteThrowLine(int code, const std::source_location& where) {
 
 } // namespace
 
+std::string FormatText(const char* format, ...) {
+    va_list values;
+    va_start(values, format);
+    const std::string text = FormatValues(format, values);
+    va_end(values);
+    return text;
+}
+
 void SetDriverLogMode(DriverLogMode mode) {
     g_Mode = mode;
     SetThrowLog(mode == DriverLogMode::Off ? nullptr : WriteThrowLine);
@@ -180,14 +179,14 @@ void WriteDriverLogF(const char* format, ...) {
     if (!IsDriverLogOn()) return;
     va_list values;
     va_start(values, format);
-    GetDriverLog().Write(FormatText(format, values));
+    GetDriverLog().Write(FormatValues(format, values));
     va_end(values);
 }
 
 void WriteUserLogF(const char* logName, const char* format, ...) {
     va_list values;
     va_start(values, format);
-    const std::string line = GetUserTime() + FormatText(format, values) + LineEnd;
+    const std::string line = GetUserTime() + FormatValues(format, values) + LineEnd;
     va_end(values);
     static CCritSec lock;
     const CCritSecLock guard(lock);

@@ -8,6 +8,7 @@ void SetDriverLogMode(DriverLogMode mode); // of the whole process
 void SetImageDumps(bool on);               // WriteImage
 
 bool IsDriverLogOn(); // ask before costly lines
+std::string FormatText(const char* format, ...) __attribute__((format(printf, 1, 2))); // at most 1023 bytes
 void WriteDriverLog(const std::string& text);
 void WriteDriverLogF(const char* format, ...) __attribute__((format(printf, 1, 2))); // formats nothing while it is off
 void WriteUserLogF(const char* logName, const char* format, ...) __attribute__((format(printf, 2, 3))); // always

@@ -2,12 +2,11 @@
 #include "driver/driver_log.h"
 #include "driver/queue_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
-#include "sdklib/tag_ids.h"
 #include <cstdlib>
 
 namespace {
-constexpr int ForwardTagsId = 2169;
 constexpr long ThreePlanes = 5000;
 
 template<class Flag> unsigned long Join(std::initializer_list<std::pair<Flag, bool>> flags) {
@@ -27,7 +26,7 @@ bool SizeIsFoundInImage(Driver& d, bool forFilterThread) {
 void SetRequests(Driver& d, ForwardTags& tags, bool forFilterThread, bool keepPixelBytes) {
     constexpr long DitherPatternOfScanner = 1;
     const bool front = d.m_bKor_Front, enhancesText = !keepPixelBytes && d.FilterTextEnhanced != 0;
-    const bool blankSkip = d.TagReadPage & 4, prescan = d.TagPreScan != 0;
+    const bool blankSkip = d.TagReadPage & SidesCode::SkipBlank, prescan = d.TagPreScan != 0;
     using enum FilterState;
     tags.lScannerState = Join<FilterState>({
         {Deskew, d.Deskew != 0}, {AutoSize, SizeIsFoundInImage(d, forFilterThread)}, {PreScan, prescan},
@@ -101,7 +100,7 @@ void PutDescription(Driver& d, ForwardTags tags) {
             {TagId::PlanarConfiguration, tags.lPlanarConfiguration}, {TagId::ImageWidth, tags.lImageWidth},
             {TagId::ImageLength, tags.lImageLength}});
     auto record = std::make_unique<ForwardTags>(std::move(tags));
-    d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagRecordC<ForwardTags>>(ForwardTagsId, std::move(record)));
+    d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagRecordC<ForwardTags>>(TagId::ForwardTags, std::move(record)));
     WriteDriverLog("ScanForwardTags End");
 }
 

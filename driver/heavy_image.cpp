@@ -49,8 +49,7 @@ RECT Scaled(const HEAVYIMAGEINFO& info, const HEAVYIMAGEINFO& result) {
 } // namespace
 
 HEAVYIMAGEINFO SDK_DRIVERC::GetHeavistImageMulti() {
-    constexpr long BothSides = 4;
-    const long first = ScanType == BothSides ? -WindowCountBack : 0, last = WindowCountFront;
+    const long first = ScanType == ScanTypeC::Duplex ? -WindowCountBack : 0, last = WindowCountFront;
     std::optional<HEAVYIMAGEINFO> heaviest;
     for (long window = first; window <= last; ++window) {
         const Selected selected(Window, window);

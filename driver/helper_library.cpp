@@ -8,32 +8,30 @@ constexpr char Helper[] = "tarnix.dll";
 struct HelperBuffer { long size, bTwainExecBatchSep; };
 static_assert(sizeof(HelperBuffer) == 8);
 
-template<class Function> Function Find(HMODULE helper, const char* name) {
-    return helper ? reinterpret_cast<Function>(GetProcAddress(helper, name)) : nullptr;
-}
 using BufferFunction = long (*)(HelperBuffer*, long);
 } // namespace
 
 void SDK_DRIVERC::HelperSetExceptionHandler() {
     if (!GetPrivateProfileIntA("Options", "ExceptionHandler", 0, "setscan.ini")) return;
     const HMODULE helper = LoadSharedLibrary(Helper); // stays loaded: the handler is part of it
-    if (const auto set = Find<long (*)(long, long, long)>(helper, "TxSetExceptionHandler"))
+    if (const auto set = FindFunction<long (*)(long, long, long)>(helper, "TxSetExceptionHandler"))
         set(1, 1, 1);
     else if (helper)
         FreeLibrary(helper);
 }
 void SDK_DRIVERC::HelperSaveBuffer() {
     HelperBuffer buffer{sizeof buffer, m_bTwainExecBatchSep};
-    if (const auto save = Find<BufferFunction>(GetModuleHandleA(Helper), "TxSaveBuffer")) save(&buffer, sizeof buffer);
+    if (const auto save = FindFunction<BufferFunction>(GetModuleHandleA(Helper), "TxSaveBuffer"))
+        save(&buffer, sizeof buffer);
 }
 void SDK_DRIVERC::HelperRestoreBuffer() {
     HelperBuffer buffer{};
-    const auto restore = Find<BufferFunction>(GetModuleHandleA(Helper), "TxRestoreBuffer");
+    const auto restore = FindFunction<BufferFunction>(GetModuleHandleA(Helper), "TxRestoreBuffer");
     if (!restore) return;
     restore(&buffer, sizeof buffer);
     m_bTwainExecBatchSep = buffer.bTwainExecBatchSep != 0;
 }
 bool SDK_DRIVERC::HelperIsMultiStartChecked() {
-    const auto ask = Find<long (*)()>(GetModuleHandleA(Helper), "TxIsMultiStartChecked");
+    const auto ask = FindFunction<long (*)()>(GetModuleHandleA(Helper), "TxIsMultiStartChecked");
     return !ask || ask() != 0;
 }

@@ -4,10 +4,6 @@
 namespace {
 constexpr char HostLibrary[] = "korchkap.dll", PanelLibrary[] = "korpanel.dll";
 
-template<class Function> Function Find(HMODULE library, const char* name) {
-    return library ? reinterpret_cast<Function>(GetProcAddress(library, name)) : nullptr;
-}
-
 std::string HostProgram() {
     char path[MAX_PATH] = "";
     GetModuleFileNameA(nullptr, path, sizeof path);
@@ -16,7 +12,7 @@ std::string HostProgram() {
 
 // The library keeps the value for the next driver, so it stays loaded.
 long TellHostLibrary(const char* function, long value) {
-    const auto tell = Find<long (*)(long)>(LoadSharedLibrary(HostLibrary), function);
+    const auto tell = FindFunction<long (*)(long)>(LoadSharedLibrary(HostLibrary), function);
     return tell ? tell(value) : long(GetLastError());
 }
 } // namespace
@@ -24,7 +20,7 @@ long TellHostLibrary(const char* function, long value) {
 KorHostInfo::KorHostInfo() : HostAppInfo() {
     lSize = sizeof(HostAppInfo);
     const HMODULE library = LoadSharedLibrary(HostLibrary);
-    if (const auto ask = Find<long (*)(HostAppInfo*)>(library, "GetApplicationInformationA")) m_lAnswer = ask(this);
+    if (const auto ask = FindFunction<long (*)(HostAppInfo*)>(library, "GetApplicationInformationA")) ask(this);
     if (library) FreeLibrary(library);
 }
 long KorHostInfo::SetMultiStreamApp(long value) { return TellHostLibrary("SetMultiStreamApp", value); }
@@ -33,9 +29,9 @@ long KorHostInfo::SetBatchSepApp(long value) { return TellHostLibrary("SetBatchS
 KorPanelLog::KorPanelLog() : m_hModule(LoadSharedLibrary(PanelLibrary)) {
     constexpr long LargestLog = 0x80000;
     const std::string program = HostProgram();
-    if (const auto setFile = Find<long (*)(const char*)>(m_hModule, "SetLogFileA"))
+    if (const auto setFile = FindFunction<long (*)(const char*)>(m_hModule, "SetLogFileA"))
         setFile(program.c_str() + program.rfind('\\') + 1);
-    if (const auto setSize = Find<long (*)(long)>(m_hModule, "SetLogMaxSize")) setSize(LargestLog);
+    if (const auto setSize = FindFunction<long (*)(long)>(m_hModule, "SetLogMaxSize")) setSize(LargestLog);
 }
 KorPanelLog::~KorPanelLog() {
     WriteLog(("\tout\t\tTerminate\t" + HostProgram()).c_str());
@@ -43,17 +39,17 @@ KorPanelLog::~KorPanelLog() {
 }
 long KorPanelLog::WriteLog(const char* text) {
     if (!m_bEnabled) return 0;
-    const auto write = Find<long (*)(const char*)>(m_hModule, "WriteLogA");
+    const auto write = FindFunction<long (*)(const char*)>(m_hModule, "WriteLogA");
     return write ? write(text) : -1;
 }
 long KorPanelLog::WriteHandleMessageLog(void* instance, long message, long parameter1, long parameter2,
                                         const long* result) {
     if (!m_bEnabled) return 0;
     const auto write =
-        Find<long (*)(void*, unsigned short, long, long, const long*)>(m_hModule, "WriteHandleMessageLog");
+        FindFunction<long (*)(void*, unsigned short, long, long, const long*)>(m_hModule, "WriteHandleMessageLog");
     return write ? write(instance, static_cast<unsigned short>(message), parameter1, parameter2, result) : -1;
 }
 long KorPanelLog::GetConstantString(long value, char* buffer, long size, long kind, long extra) {
-    const auto ask = Find<long (*)(long, char*, long, long, long)>(m_hModule, "GetConstantStringA");
+    const auto ask = FindFunction<long (*)(long, char*, long, long, long)>(m_hModule, "GetConstantStringA");
     return ask ? ask(value, buffer, size, kind, extra) : -1;
 }

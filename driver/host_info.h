@@ -26,11 +26,8 @@ static_assert(offsetof(HostAppInfo, bContrastAlways) == 508 && offsetof(HostAppI
 class KorHostInfo : public HostAppInfo {
 public:
     KorHostInfo(); // zeros without the library
-    long GetAnswer() const { return m_lAnswer; }
     static long SetMultiStreamApp(long value);
     static long SetBatchSepApp(long value);
-private:
-    long m_lAnswer = -1;
 };
 
 class KorPanelLog {

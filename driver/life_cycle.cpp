@@ -2,15 +2,12 @@
 #include "KorClassLib/shared_library.h"
 #include "driver/driver_list.h"
 #include "driver/driver_log.h"
+#include "driver/scoped_value.h"
 #include "driver/sdk_driver.h"
 #include "driver/text_helpers.h"
 #include "platform/isis.h"
 #include "sdklib/setscan_ini.h"
 #include <algorithm>
-
-namespace {
-constexpr char UserKey[] = "Software\\Orvik Electronics Inc.\\";
-} // namespace
 
 SDK_DRIVERC::SDK_DRIVERC()
     : DeviceTags(*this), GeometryTags(*this), FormatTags(*this), BrightnessTags(*this), FeedingTags(*this),
@@ -147,15 +144,11 @@ void SDK_DRIVERC::ResetScanState() {
 
 void SDK_DRIVERC::StartDriver() {
     WriteDriverLog("StartDriver Start");
-    const long panelUpdates = m_lPanelUpdateEnabled.exchange(0); // the panel sees the settings when all are there
-    try {
+    {
+        const ScopedValue none(m_lPanelUpdateEnabled, 0l); // the panel sees the settings when all are there
         SDKDriverBaseC::StartDriver();
         WindowIndexedTags.BuildTagList();
-    } catch (...) {
-        m_lPanelUpdateEnabled = panelUpdates;
-        throw;
     }
-    m_lPanelUpdateEnabled = panelUpdates;
     SendSettingsToPanel(0, 7);
 
     TakeBusyMutexes();
@@ -198,7 +191,7 @@ void SDK_DRIVERC::PrepareDriver() {
     m_bUseAdditionalFilterThread = true;
 
     m_lpregGeneral = std::make_unique<CRegistryKey>();
-    m_lpregGeneral->CreateUser(UserKey + GetScannerKeyName() + "\\General");
+    m_lpregGeneral->CreateUser(MakerKey + GetScannerKeyName() + "\\General");
     if (DWORD timeout = 0; m_lpregGeneral->QueryDword(timeout, "SCSI Timeout") == 0 && timeout != 0)
         m_Device.SetTimeout(long(timeout));
 

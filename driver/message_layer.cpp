@@ -1,13 +1,13 @@
 // What the driver adds to single messages of the host, before and after the framework serves them
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "sdklib/host_memory.h"
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
 #include <algorithm>
 
 namespace {
-using Driver = SDK_DRIVERC;
 enum class Then { Framework, Finished };
 
 struct HostCall {
@@ -34,17 +34,20 @@ template<class Step> void IgnoringErrors(Step step) {
 // ---- Identifiers that the host knows by another number ----
 struct TagAlias { int hostId, id; };
 constexpr TagAlias TagAliases[] = {{0x1061, 0x085C}};
-constexpr long AliasedMessages[] = {0x310, 0x311, 0x312, 0x314, 0x315, 0x320, 0x321, 0x322, 0x323, 0x330,
-                                    0x331, 0x332, 0x333, 0x340, 0x341, 0x342, 0x343, 0x344, 0x345, 0x350,
-                                    0x410, 0x411, 0x412, 0x413, 0x414, 0x415};
+// These take the driver's own number, too; the others refuse it.
+constexpr long TakeEitherId[] = {0x310, 0x311, 0x312, 0x314, 0x315, 0x320, 0x321,
+                                 0x340, 0x343, 0x345, 0x412, 0x413, 0x414};
+constexpr long TakeHostsId[] = {0x322, 0x323, 0x330, 0x331, 0x332, 0x333, 0x341,
+                                0x342, 0x344, 0x350, 0x410, 0x411, 0x415};
 
 Then TranslateId(HostCall& call) {
-    if (!std::ranges::binary_search(AliasedMessages, call.message)) return Then::Framework;
+    const bool refusesOwnId = std::ranges::binary_search(TakeHostsId, call.message);
+    if (!refusesOwnId && !std::ranges::binary_search(TakeEitherId, call.message)) return Then::Framework;
     for (const TagAlias& alias : TagAliases) {
         if (call.Id() == alias.hostId) {
             WriteDriverLogF("Tag %#04x is converted to %#04x", alias.hostId, alias.id);
             call.SetId(alias.id);
-        } else if (call.Id() == alias.id) {
+        } else if (call.Id() == alias.id && refusesOwnId) {
             call.result = call.driver.PackError(PixError::NoSuchTag);
             return Then::Finished;
         }
@@ -53,9 +56,6 @@ Then TranslateId(HostCall& call) {
 }
 
 // ---- Before the framework ----
-// These questions were always answered by the driver's own identifier, too.
-Then TakeEitherId(HostCall&) { return Then::Framework; }
-
 Then KeepPermissionText(HostCall& call) {
     call.driver.m_szPermText = OptionalTextAt(call.parameter1).substr(0, MAX_PATH - 1);
     return Then::Framework;
@@ -182,10 +182,11 @@ Then ReadImageSize(HostCall& call, bool width) {
 Then ReadLong(HostCall& call) {
     Driver& driver = call.driver;
     switch (call.Id()) {
-    case 256: return ReadImageSize(call, true);
-    case 257: return ReadImageSize(call, false);
-    case 1282: return driver.FilterTextEnhanced != 0 ? call.Finish(driver.TextEnhanceBrightness) : Then::Framework;
-    case 1300: return call.Finish(driver.ScanType.GetLongManualFeed(call.Index()));
+    case TagId::ImageWidth: return ReadImageSize(call, true);
+    case TagId::ImageLength: return ReadImageSize(call, false);
+    case TagId::Brightness:
+        return driver.FilterTextEnhanced != 0 ? call.Finish(driver.TextEnhanceBrightness) : Then::Framework;
+    case TagId::ScanType: return call.Finish(driver.ScanType.GetLongManualFeed(call.Index()));
     default: return Then::Framework;
     }
 }
@@ -201,8 +202,6 @@ Then SaveValue(HostCall& call) {
     if (driver.IsNotTwain() || !driver.IsMultiWindowMode()) IgnoringErrors([&] { driver.ScanReadPanel(); });
     return Then::Framework;
 }
-
-constexpr int CounterStart = 1412, SecondCounterStart = 5332, PanelCounter = 1846, TotalCounter = 1847;
 
 // The scanner goes on from the counters that come back. With all settings the selected preference comes back too: then
 // their return is no change to it.
@@ -220,7 +219,7 @@ Then RestoreValue(HostCall& call) {
         preferenceStays.emplace(driver.UserPreference, Busy::Restore);
     }
     call.result = driver.SDKDriverBaseC::HandleMessage(call.record, call.message, call.parameter1, call.parameter2);
-    if (call.Id() == CounterStart || call.Id() == SecondCounterStart || starts() != before)
+    if (call.Id() == TagId::EndorserIncStart || call.Id() == TagId::EndorserIncStart2 || starts() != before)
         driver.SetEndorserCounters(driver.EndorserIncStart, driver.EndorserIncStart2);
     return Then::Finished;
 }
@@ -253,40 +252,40 @@ Then SetLong(HostCall& call) {
     Driver& driver = call.driver;
     const long value = call.parameter2;
     switch (call.Id()) {
-    case 5363: driver.m_lTwainScanMode = value; return Then::Framework;
-    case CounterStart:
-    case SecondCounterStart:
+    case TagId::TwainScanMode: driver.m_lTwainScanMode = value; return Then::Framework;
+    case TagId::EndorserIncStart:
+    case TagId::EndorserIncStart2:
         if (driver.IsTwainHost() && driver.m_bStackEnded) return Then::Finished;
-        driver.SetEndorserCounters(call.Id() == CounterStart ? value : driver.EndorserIncStart,
-                                   call.Id() == SecondCounterStart ? value : driver.EndorserIncStart2);
+        driver.SetEndorserCounters(call.Id() == TagId::EndorserIncStart ? value : driver.EndorserIncStart,
+                                   call.Id() == TagId::EndorserIncStart2 ? value : driver.EndorserIncStart2);
         return Then::Framework;
-    case PanelCounter:
+    case TagId::ScannerPanelCounter:
         if (driver.ScannerPanelCounter.IsEnabled()) driver.ScannerPanelCounter.WriteCounter(value);
         return Then::Framework;
-    case TotalCounter:
+    case TagId::ScannerTotalCounter:
         if (driver.ScannerTotalCounter.IsEnabled()) driver.ScannerTotalCounter.WriteCounter(value);
         return Then::Framework;
-    case 1708: NoteWindowCount(driver.WindowCountFront, value); return Then::Framework;
-    case 1707: NoteWindowCount(driver.WindowCountBack, value); return Then::Framework;
-    case 1447:
+    case TagId::WindowCountFront: NoteWindowCount(driver.WindowCountFront, value); return Then::Framework;
+    case TagId::WindowCountBack: NoteWindowCount(driver.WindowCountBack, value); return Then::Framework;
+    case TagId::DetectJobSep:
         if (value != 0) KorHostInfo::SetBatchSepApp(1);
         return Then::Framework;
-    case 1282: return SetBrightness(call);
-    case 1300: driver.ScanType.SetLongManualFeed(call.Index(), value); return Then::Finished;
+    case TagId::Brightness: return SetBrightness(call);
+    case TagId::ScanType: driver.ScanType.SetLongManualFeed(call.Index(), value); return Then::Finished;
     default: return Then::Framework;
     }
 }
 
 Then SetText(HostCall& call) {
-    constexpr int PageSizeId = 1294, ImprinterTextId = 1411;
-    if (call.Id() == ImprinterTextId) return SetImprinterText(call);
-    constexpr int ScannersOwn[] = {CounterStart, SecondCounterStart, PanelCounter, TotalCounter};
+    if (call.Id() == TagId::EndorserString) return SetImprinterText(call);
+    constexpr int ScannersOwn[] = {TagId::EndorserIncStart, TagId::EndorserIncStart2, TagId::ScannerPanelCounter,
+                                   TagId::ScannerTotalCounter};
     if (std::ranges::count(ScannersOwn, call.Id())) { // it gets them, also when they come as texts
         call.message = 0x321;
         call.parameter2 = ReadNumber(TextAt(call.parameter2));
         return SetLong(call);
     }
-    if (call.Id() == PageSizeId && call.driver.IsTwainHost()) call.driver.m_bFrameworkImageSize = true;
+    if (call.Id() == TagId::PageSize && call.driver.IsTwainHost()) call.driver.m_bFrameworkImageSize = true;
     return Then::Framework;
 }
 
@@ -297,25 +296,60 @@ Then UseSettingsFile(HostCall& call) {
 struct PreHandler { long message; Then (*handle)(HostCall&); };
 constexpr PreHandler PreHandlers[] = {
     {0x104, KeepPermissionText}, {0x110, DetachNext}, {0x130, SwapWindows}, {0x220, ExplainHardwareError},
-    {0x310, ReadLong}, {0x311, TakeEitherId}, {0x312, TakeEitherId}, {0x314, TakeEitherId}, {0x315, MarkTwainHost},
-    {0x320, SetText}, {0x321, SetLong}, {0x340, TakeEitherId}, {0x343, SaveValue}, {0x345, RestoreValue},
-    {0x346, UseSettingsFile}, {0x347, UseSettingsFile}, {0x348, UseSettingsFile}, {0x349, UseSettingsFile},
-    {0x412, TakeEitherId}, {0x413, TakeEitherId}, {0x414, TakeEitherId}, {0x511, NewStack}, {0x531, EndStack},
-    {0x533, EndZone}, {0x604, AskForPaper}, {0x606, DropPagesAhead}, {0x607, TurnGammaOff}, {0x609, ReadGammaFile}};
+    {0x310, ReadLong}, {0x315, MarkTwainHost}, {0x320, SetText}, {0x321, SetLong}, {0x343, SaveValue},
+    {0x345, RestoreValue}, {0x346, UseSettingsFile}, {0x347, UseSettingsFile}, {0x348, UseSettingsFile},
+    {0x349, UseSettingsFile}, {0x511, NewStack}, {0x531, EndStack}, {0x533, EndZone}, {0x604, AskForPaper},
+    {0x606, DropPagesAhead}, {0x607, TurnGammaOff}, {0x609, ReadGammaFile}};
 
 // A host that has chosen a page size reads the size of the image from the settings, until it does something else.
 bool KeepsFrameworkImageSize(const HostCall& call) {
     switch (call.message) {
-    case 0x310: return call.Id() == 256 || call.Id() == 257 || call.Id() == 1282 || call.Id() == 1300;
-    case 0x311: return call.Id() == 282;
-    case 0x320: return call.Id() == 1294;
+    case 0x310:
+        return call.Id() == TagId::ImageWidth || call.Id() == TagId::ImageLength || call.Id() == TagId::Brightness ||
+               call.Id() == TagId::ScanType;
+    case 0x311: return call.Id() == TagId::XResolution;
+    case 0x320: return call.Id() == TagId::PageSize;
     case 0x312: case 0x314: case 0x346: case 0x347: case 0x348: case 0x349: case 0x413: case 0x414: case 0x607:
         return true;
     default: return false;
     }
 }
 
-// ---- After the framework ----
+// ---- After the framework, which has answered with this error, or 0 ----
+void WaitForFilterThread(HostCall& call, int) {
+    Driver& driver = call.driver;
+    if (call.parameter1 != 0 || !driver.IsTwainHost() || driver.m_bInScanPages || !driver.m_hCustomFilterThread ||
+        !driver.m_bWaitFilterThread)
+        return;
+    if (driver.m_ScanState != ScanSession::ScanIdle) return; // it waits for the host to take its pages
+    WriteDriverLog("Wait for filter thread...");
+    // A thread that waits for this host to read on will not end now.
+    while (WaitForSingleObject(driver.m_hCustomFilterThread, 100) == WAIT_TIMEOUT && !driver.m_qExtra.IsFull()) {}
+    WriteDriverLog("Complete waiting");
+}
+
+void AnswerHostsId(HostCall& call, int code) {
+    if (call.Id() != 0 || code != 0) return;
+    for (const TagAlias& alias : TagAliases)
+        if (call.Answer() == alias.id) call.Answer() = alias.hostId;
+}
+
+void LeaveRunZone(HostCall& call, int) {
+    if (call.driver.IsTwainHost()) call.driver.LeaveBarcodeRunZone();
+}
+
+void AfterNewStack(HostCall& call, int code) {
+    Driver& driver = call.driver;
+    driver.m_bWaitFilterThread = GetPrivateProfileIntA("Options", "WaitFilterThread", 0, "setscan.ini") != 0;
+    if (code == 0) return;
+    driver.m_bNewStackPending = false;
+    LeaveRunZone(call, code);
+}
+
+void AfterData(HostCall& call, int code) {
+    if (code != 0 && code != PixError::EndOfZone) call.driver.m_bNewStackPending = false;
+}
+
 void AfterPaperQuestion(HostCall& call, int code) {
     constexpr long NoPage = 1;
     Driver& driver = call.driver;
@@ -325,48 +359,18 @@ void AfterPaperQuestion(HostCall& call, int code) {
     driver.m_lBatchStartTime = 0;
     driver.m_dwStackEndTick = 0;
     driver.m_bNewStackPending = false;
-    if (noPage && driver.IsTwainHost()) driver.LeaveBarcodeRunZone();
+    if (noPage) LeaveRunZone(call, code);
 }
 
-void AfterMessage(HostCall& call, int code) {
-    Driver& driver = call.driver;
-    switch (call.message) {
-    case 0x110:
-        if (call.parameter1 != 0 || !driver.IsTwainHost() || driver.m_bInScanPages || !driver.m_hCustomFilterThread ||
-            !driver.m_bWaitFilterThread)
-            break;
-        if (driver.m_ScanState != ScanSession::ScanIdle) break; // it waits for the host to take its pages
-        WriteDriverLog("Wait for filter thread...");
-        // A thread that waits for this host to read on will not end now.
-        while (WaitForSingleObject(driver.m_hCustomFilterThread, 100) == WAIT_TIMEOUT && !driver.m_qExtra.IsFull()) {}
-        WriteDriverLog("Complete waiting");
-        break;
-    case 0x310:
-        if (call.Id() != 0 || code != 0) break;
-        for (const TagAlias& alias : TagAliases)
-            if (call.Answer() == alias.id) call.Answer() = alias.hostId;
-        break;
-    case 0x511:
-        driver.m_bWaitFilterThread = GetPrivateProfileIntA("Options", "WaitFilterThread", 0, "setscan.ini") != 0;
-        if (code == 0) break;
-        driver.m_bNewStackPending = false;
-        if (driver.IsTwainHost()) driver.LeaveBarcodeRunZone();
-        break;
-    case 0x513:
-    case 0x531:
-        if (driver.IsTwainHost()) driver.LeaveBarcodeRunZone();
-        break;
-    case 0x602:
-        if (code != 0 && code != PixError::EndOfZone) driver.m_bNewStackPending = false;
-        break;
-    case 0x604: AfterPaperQuestion(call, code); break;
-    case 0x606: // no thread of the scan is left that could be at work on them
-        driver.DataErase(true, true);
-        if (driver.m_bDriverStarted) IgnoringErrors([&] { driver.InitializeScanner(); });
-        break;
-    default: break;
-    }
+void EjectSheetsAhead(HostCall& call, int) { // no thread of the scan is left that could be at work on them
+    call.driver.DataErase(true, true);
+    if (call.driver.m_bDriverStarted) IgnoringErrors([&] { call.driver.InitializeScanner(); });
 }
+
+struct PostHandler { long message; void (*handle)(HostCall&, int code); };
+constexpr PostHandler PostHandlers[] = {
+    {0x110, WaitForFilterThread}, {0x310, AnswerHostsId}, {0x511, AfterNewStack}, {0x513, LeaveRunZone},
+    {0x531, LeaveRunZone}, {0x602, AfterData}, {0x604, AfterPaperQuestion}, {0x606, EjectSheetsAhead}};
 
 // Nothing that a message throws may reach the host's own code.
 long Guarded(HostCall& call, long (*serve)(HostCall&)) {
@@ -387,11 +391,11 @@ long Guarded(HostCall& call, long (*serve)(HostCall&)) {
 
 long Serve(HostCall& call) {
     Driver& driver = call.driver;
-    Then then = TranslateId(call);
+    const Then translated = TranslateId(call);
     if (!KeepsFrameworkImageSize(call)) driver.m_bFrameworkImageSize = false;
-    const auto* const handler = std::ranges::find(PreHandlers, call.message, &PreHandler::message);
-    if (handler != std::end(PreHandlers)) then = handler->handle(call);
-    if (then == Then::Finished) return call.result;
+    if (translated == Then::Finished) return call.result;
+    const auto* const before = std::ranges::find(PreHandlers, call.message, &PreHandler::message);
+    if (before != std::end(PreHandlers) && before->handle(call) == Then::Finished) return call.result;
     return driver.SDKDriverBaseC::HandleMessage(call.record, call.message, call.parameter1, call.parameter2);
 }
 } // namespace
@@ -402,7 +406,8 @@ long SDK_DRIVERC::HandleMessage(InstanceRecord* record, long message, long param
     call.result = Guarded(call, Serve);
     const int code = call.result >> 16;
     call.result = Guarded(call, [](HostCall& served) {
-        AfterMessage(served, int(served.result >> 16));
+        const auto* const after = std::ranges::find(PostHandlers, served.message, &PostHandler::message);
+        if (after != std::end(PostHandlers)) after->handle(served, int(served.result >> 16));
         return served.result;
     });
     if (code != 0 && m_bDeviceInitialized && m_bDriverStarted) LastError = code;

@@ -3,6 +3,8 @@
 #include "driver/scan/multi_scan_state.h"
 #include "driver/sides.h"
 
+enum DuplexType { EachLine = 1, EachByte = 2, EachSideAStream = 4 }; // how both sides share the scanner's data
+
 struct PageSides {
     bool m_bKor_Front = false; // side in work
     bool m_bBothSides = false;

@@ -20,14 +20,9 @@ std::string DataExcerpt(ConstBytes data) {
     return " : " + HexBytes(data.first(End)) + "... " + HexBytes(data.last(End));
 }
 
-std::string Format(const char* format, auto... values) {
-    char text[300];
-    std::snprintf(text, sizeof text, format, values...);
-    return text;
-}
 std::string TagText(SDK_DRIVERC& driver, int id) {
     const std::string name = driver.GetTagName(id);
-    return Format("%s(%#x)", name.empty() ? Format("%X", id).c_str() : name.c_str(), id);
+    return FormatText("%s(%#x)", name.empty() ? FormatText("%X", id).c_str() : name.c_str(), id);
 }
 std::string ErrorName(SDK_DRIVERC& driver, int code) {
     char name[256] = "";
@@ -99,7 +94,7 @@ std::string DescribeMessage(SDK_DRIVERC& driver, const SDKMsgC* message) {
     if (!message) return "(null)";
     switch (message->GetMsgType()) {
     case SDK_MSG_WINDOW_START:
-        return Format("SDKMsgWindowStartC(bStarted = %s)",
+        return FormatText("SDKMsgWindowStartC(bStarted = %s)",
                       static_cast<const SDKMsgWindowStartC*>(message)->m_lStarted ? "TRUE" : "FALSE");
     case SDK_MSG_WINDOW_DONE: return "SDKMsgWindowDoneC";
     case SDK_MSG_SCAN_DONE: return "SDKMsgScanDoneC";
@@ -107,27 +102,28 @@ std::string DescribeMessage(SDK_DRIVERC& driver, const SDKMsgC* message) {
     case SDK_MSG_NEXTPAGE: return "SDKMsgNextPageC";
     case SDK_MSG_DATA: {
         const auto* const data = static_cast<const SDKMsgDataC*>(message);
-        return Format("SDKMsgDataC(Size = %lu)", static_cast<unsigned long>(data->GetSize())) +
+        return FormatText("SDKMsgDataC(Size = %lu)", static_cast<unsigned long>(data->GetSize())) +
                DataExcerpt(data->GetData());
     }
     case SDK_MSG_ERROR: {
         const int code = static_cast<const SDKMsgErrorC*>(message)->m_nCode;
-        return Format("SDKMsgErrorC(%s(%d))", ErrorName(driver, code).c_str(), code);
+        return FormatText("SDKMsgErrorC(%s(%d))", ErrorName(driver, code).c_str(), code);
     }
     case SDK_MSG_TAG_ASCII: {
         const auto* const tag = static_cast<const SDKMsgTagAsciiC*>(message);
-        return Format("SDKMsgTagAsciiC(%s, \"%.127s\")", TagText(driver, tag->m_wTagId).c_str(), tag->m_Text.c_str());
+        return FormatText("SDKMsgTagAsciiC(%s, \"%.127s\")", TagText(driver, tag->m_wTagId).c_str(),
+                          tag->m_Text.c_str());
     }
     case SDK_MSG_TAG_RAT: {
         const auto* const tag = static_cast<const SDKMsgTagRatC*>(message);
-        return Format("SDKMsgTagRatC(%s, %ld/%ld)", TagText(driver, tag->m_wTagId).c_str(), long(tag->m_Value.num),
+        return FormatText("SDKMsgTagRatC(%s, %ld/%ld)", TagText(driver, tag->m_wTagId).c_str(), long(tag->m_Value.num),
                       long(tag->m_Value.den));
     }
     case SDK_MSG_TAG_LONG: {
         if (const auto* const carrier = dynamic_cast<const SDKMsgTagRecordC<SDKMsgC>*>(message))
             return "KorMsgPointerC(" + DescribeMessage(driver, carrier->m_pRecord.get()) + ")";
         const auto* const tag = static_cast<const SDKMsgTagLongC*>(message);
-        return Format("SDKMsgTagLongC(%s, %ld)", TagText(driver, tag->m_wTagId).c_str(), tag->m_lValue);
+        return FormatText("SDKMsgTagLongC(%s, %ld)", TagText(driver, tag->m_wTagId).c_str(), tag->m_lValue);
     }
     default: return "Unknown";
     }

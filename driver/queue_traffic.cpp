@@ -2,9 +2,8 @@
 #include "driver/driver_log.h"
 #include "driver/queue_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include <algorithm>
-
-namespace { enum PrivateTag { AddonInfoTag = 0x87E, PrintedTextTag = 5086 }; }
 
 void SDK_DRIVERC::PutBuffer(SDKQueueC& queue, MsgPtr message) {
     if (IsDriverLogOn()) {
@@ -56,11 +55,11 @@ void SDK_DRIVERC::GetEndorserString(FilterParameter* page) {
             if (page)
                 page->lpAddonInfo = std::move(info);
             else
-                PutBuffer(m_qScan, std::make_unique<SDKMsgTagRecordC<ADDONINFO>>(AddonInfoTag, std::move(info)));
+                PutBuffer(m_qScan, std::make_unique<SDKMsgTagRecordC<ADDONINFO>>(TagId::AddonInfo, std::move(info)));
         }
         constexpr char ScannerBackslash = 0x7F;
         std::ranges::replace(text, ScannerBackslash, '\\');
-        PutCarried(std::make_unique<SDKMsgTagAsciiC>(PrintedTextTag, text));
+        PutCarried(std::make_unique<SDKMsgTagAsciiC>(TagId::LastPageEndorser, text));
     } catch (int code) {
         WriteDriverLogF("GetEndorserString error %d", code); // the page goes on without its text
     }

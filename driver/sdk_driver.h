@@ -165,7 +165,7 @@ public:
     void ScanCancelCommon(); // scanner, state and panel after a cancel
 
     // driver/scan/page_sequence.cpp
-    void PageScan(long procCode); // 1 batch start, 2 paper question, 3 continuation
+    void PageScan(long procCode);
     enum class AfterError { None, Finish, Repeat, JudgeAgain };
     AfterError ScanErrProc(int error); // throws what ends the page
     void SetScanAhead(); // loads a sheet, starts its scan
@@ -201,7 +201,7 @@ public:
     bool IsUniformScanSetting(); // one scan setting serves all windows
     bool IsNoPageDetection(); // no size, spread or direction detection
     bool IsPageRotationOn();
-    virtual int GetDuplexType() { return 1; } // 4: each side a stream
+    virtual int GetDuplexType() { return EachLine; }
     long ImageCountToPageCount(long images, bool bothSides); // sheets, rounded up
     void CountPage(); // the two page counters, unless re-sampled
     void IncrementPageCounters();
@@ -341,7 +341,8 @@ public:
     void NotePanelKeys(const char* reader, bool startKey, bool stopKey); // as this reading of the panel found them
     virtual OperationPanelRecord ReadOperationPanel() { return {}; } // hold m_csPanelValue until sent
     virtual void SendOperationPanel(const OperationPanelRecord&) {}
-    long ExchangePanelValue(long startLed); // answers the value before
+    long ExchangePanelValue(long startLed); // answers the value before, as the next one
+    long ExchangePanelField(long OperationPanelRecord::* field, long value); // all others are sent as they were read
     virtual long SetScanModeFlags(long /*value*/, bool /*query*/) { return 0; } // MF bit of the scan mode
     void SendPanelSetting(long item, long value, long counter = 0); // counter only for item 0x1000000
     void SetLockKey(long keys);

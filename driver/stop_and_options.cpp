@@ -7,7 +7,6 @@
 
 // A stop key counts at once while sheets are scanned ahead, and before a sheet is fed; else at the next check.
 void SDK_DRIVERC::CheckPanelStop(long reason) {
-    constexpr long BeforeFeeding = 2;
     if (m_pKorPanel && (m_pKorPanel->GetState(1) & PanelStop)) m_bPanelStopPending = true;
     const long status = GetScannerStatus();
     if (status & PanelStart) m_bStartKeyPressed = true;
@@ -17,13 +16,13 @@ void SDK_DRIVERC::CheckPanelStop(long reason) {
         m_bPanelStopPending = false;
         if (m_bScanCancel) ThrowError(PixError::Cancelled);
         ScanStop(m_lStepArgument);
-    } else if (reason == BeforeFeeding) {
+    } else if (reason == PaperQuestion) {
         m_bPanelStopPending = false;
         ThrowError(PixError::NoPage);
     }
 }
 void SDK_DRIVERC::MarkCancelPending(long reason) {
-    if (reason != 2 && m_bScanCancel) m_bPanelStopPending = true;
+    if (reason != PaperQuestion && m_bScanCancel) m_bPanelStopPending = true;
 }
 long SDK_DRIVERC::GetScannerStatus(long) { return 0; }
 

@@ -1,4 +1,5 @@
 // Settings files: where they lie, how texts are kept in them, and what a restored setting brings about
+#include "KorClassLib/shared_library.h"
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
@@ -17,22 +18,10 @@ static std::string GetTwainSettingFilePath(const std::string& driverSection) {
     std::string name = program;
     const size_t folderEnd = name.rfind('\\');
     if (folderEnd == name.npos) return {};
-    name.erase(0, folderEnd);
+    name.erase(0, folderEnd + 1);
     name = name.substr(0, name.rfind('.')) + ".ini";
-
-    using GetFolder = HRESULT (*)(HWND, int, HANDLE, DWORD, LPSTR);
-    const HMODULE library = LoadLibraryA("SHFolder.dll");
-    if (!library) return {};
-    const auto getFolder = reinterpret_cast<GetFolder>(GetProcAddress(library, "SHGetFolderPathA"));
-    char folder[MAX_PATH] = "";
-    const bool found = getFolder && getFolder(nullptr, CSIDL_LOCAL_APPDATA, nullptr, 0, folder) >= 0;
-    FreeLibrary(library);
-    if (!found) return {};
-
-    std::string path = folder;
-    CreateDirectoryA(path.c_str(), nullptr);
-    for (const char* below : {"\\Orvik Electronics", "\\Twain"}) CreateDirectoryA((path += below).c_str(), nullptr);
-    return path + name;
+    const std::string folder = GetUserFolderPath("Twain");
+    return folder.empty() ? folder : folder + name;
 }
 static const char* ChooseFile(SDK_DRIVERC& driver, const char* file, std::string& ownFile) {
     if (file || !driver.IsTwainHost()) return file;

@@ -1,4 +1,4 @@
-// Small helpers for texts that the user typed
+// Small helpers for texts and files
 #pragma once
 #include <string>
 

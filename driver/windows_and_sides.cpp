@@ -1,13 +1,9 @@
 // Windows of a page, the two sides of a sheet, and the end of a side
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <cstdlib>
-
-namespace {
-constexpr long BothSidesScanType = 4, EachSideAStream = 4; // of GetDuplexType
-enum PrivateTag { PageSideTag = 1791, CarriedMessage = 0x86D };
-} // namespace
 
 // ---- Windows ----
 
@@ -20,7 +16,7 @@ bool SDK_DRIVERC::IsNoPageDetection() {
 
 bool SDK_DRIVERC::IsUniformScanSetting() {
     if (TagAutoSize != 0 || RecognizeDirection != 0 || HasMultipleWindows()) return false;
-    if (ScanType != BothSidesScanType) return true;
+    if (ScanType != ScanTypeC::Duplex) return true;
     struct Setting {
         long mode;
         Rational x, y;
@@ -64,8 +60,8 @@ void SDK_DRIVERC::InitializePage(bool bothSides, bool front) {
         m_lUpperOffset.of(front) = linesAbove ? lines : 0;
         m_lLowerOffset.of(front) = linesAbove ? 0 : lines;
     }
-    const long readPage = TagReadPage;
-    if (!bothSides && (readPage == 0 || readPage == 1 || readPage == 4 || readPage == 5))
+    const bool isOneSideFed = (TagReadPage & ~(SidesCode::BackFirst | SidesCode::SkipBlank)) == 0;
+    if (!bothSides && isOneSideFed)
         m_lUpperOffset.of(front) = m_lLowerOffset.of(front) = 0;
 }
 
@@ -89,7 +85,7 @@ void SDK_DRIVERC::MarkSidesInProcess(bool bothSides, bool front) {
 // ---- The end of a side ----
 
 void SDK_DRIVERC::PutCarried(MsgPtr message) {
-    PutBuffer(m_qScan, std::make_unique<SDKMsgTagRecordC<SDKMsgC>>(CarriedMessage, std::move(message)));
+    PutBuffer(m_qScan, std::make_unique<SDKMsgTagRecordC<SDKMsgC>>(TagId::CarriedMessage, std::move(message)));
 }
 
 bool SDK_DRIVERC::IsLastWindowOfSide() {
@@ -113,7 +109,7 @@ void SDK_DRIVERC::ForgetSideResults() {
 }
 
 void SDK_DRIVERC::PutPageProcessingTags() {
-    PutCarried(std::make_unique<SDKMsgTagLongC>(PageSideTag, m_bKor_Front ? 0 : 1));
+    PutCarried(std::make_unique<SDKMsgTagLongC>(TagId::LastPageSide, m_bKor_Front ? 0 : 1));
     if (RecognizeDirection != 0 && m_DirectionResult.bRequested) {
         const long quarterTurn = m_DirectionResult.bDetected ? m_DirectionResult.lAngle / 90 + 1 : 0;
         PutCarried(std::make_unique<SDKMsgTagLongC>(RecognizedAngle.GetTagId(), quarterTurn));

@@ -59,6 +59,6 @@ public:
     bool IsImageAutoSize() override;
     bool IsImageBlankSkip() override;
     HEAVYIMAGEINFO MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second) override;
-    int GetDuplexType() override { return 4; } // each side comes as a stream of its own
+    int GetDuplexType() override { return EachSideAStream; }
     long GetPagePackingMode() override { return 1; }
 };

@@ -6,8 +6,6 @@
 #include <cstdlib>
 
 namespace {
-constexpr long Flatbed = 1;
-
 struct InchArea {
     Rational x, y, width, length;
 };
@@ -118,7 +116,7 @@ PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
 long BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,
                                   long resolution, bool asFed, long resolution2) {
     if (resolution == 0) resolution = Rational(XResolution).IntegerPart();
-    const bool fixedSize = TagAutoSize == 0, flatbed = fixedSize && DocumentPlace == Flatbed;
+    const bool fixedSize = TagAutoSize == 0, flatbed = fixedSize && DocumentPlace == FlatbedPlace;
     AreaPixels area{0, 0, paper.FeedWidth, paper.FeedLength};
     if (fixedSize) {
         Rational width(paper.FeedWidth, resolution), length(paper.FeedLength, resolution);

@@ -7,7 +7,6 @@
 
 namespace {
 enum ScanSide { FrontSide, BackSide, BothSides, BackThenFront };
-constexpr long Flatbed = 1;
 
 ScanSide GetScanSide(Driver& driver) {
     if (!driver.m_bBothSides) return driver.m_bKor_Front ? FrontSide : BackSide;
@@ -81,12 +80,7 @@ template <const auto& Layout> Command<Layout> ReadPage(Driver& driver, bool page
 
 void SendFeeding(Driver& driver, bool batch, bool scanning) {
     const bool separates = driver.m_ScannerSeparation.Get() == CScannerSeparation::ThisPage;
-    if (separates) { // the key has done its work
-        const CCritSecLock lock(driver.m_csPanelValue);
-        OperationPanelRecord panel = driver.ReadOperationPanel();
-        panel.NewFileKey = 0;
-        driver.SendOperationPanel(panel);
-    }
+    if (separates) driver.ExchangePanelField(&OperationPanelRecord::NewFileKey, 0); // the key has done its work
     const bool prescan = driver.TagPreScan != 0;
     const long pages = static_cast<unsigned short>(driver.m_lScanAheadPagesLeft);
     driver.m_wMaxDocuments =
@@ -96,10 +90,10 @@ void SendFeeding(Driver& driver, bool batch, bool scanning) {
     Command<BexaDefineScanModeData> page;
     page.Set<"Renewal">(scanning);
     page.Set<"ScanSide">(GetScanSide(driver));
-    page.Set<"Platen">(driver.DocumentPlace == Flatbed);
+    page.Set<"Platen">(driver.DocumentPlace == FlatbedPlace);
     page.Set<"AUTO_SIZE">(driver.TagAutoSize != 0 && !driver.m_MultiScanState.AreaOf(driver.m_bKor_Front).bSizeNotice);
     page.Set<"BATCH">(driver.m_bBatchMode);
-    page.Set<"MF">(driver.ManualFeedEx == 1);
+    page.Set<"MF">(driver.ManualFeedEx == ManualFeeding);
     page.Set<"MaximumNumberOfDocumentsInBatchMode">(driver.m_wMaxDocuments);
     page.Set<"Separation">(separates);
     if (separates) driver.m_ScannerSeparation.Clear();

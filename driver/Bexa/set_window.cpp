@@ -2,6 +2,7 @@
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/driver_log.h"
+#include "driver/scoped_value.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <cstdlib>
@@ -61,17 +62,6 @@ long UprightRotation(Driver& driver) {
     return upright == (axis - 1) * 90 || upright == (axis + 1) * 90 ? upright : ofUser;
 }
 
-class SideInWork { // for a moment another one
-public:
-    SideInWork(Driver& driver, bool front) : m_Flag(driver.m_bKor_Front), m_Before(std::exchange(m_Flag, front)) {}
-    SideInWork(const SideInWork&) = delete;
-    ~SideInWork() { m_Flag = m_Before; }
-
-private:
-    bool& m_Flag;
-    const bool m_Before;
-};
-
 long WindowRotation(Driver& driver, bool front) {
     if (!driver.m_ScannerState.Is(bScan))
         return driver.RecognizeDirection != 0 && driver.m_DirectionResult.bDetected ? UprightRotation(driver)
@@ -130,14 +120,14 @@ void BexaDriver::SetDefaultWindow() {
 }
 
 void BexaDriver::SetWindow(bool back, long samples, long bits, long xResolution, long yResolution, long biLevelMode) {
-    constexpr long BlankSkip = 4, ExposureOfScanner = 128;
+    constexpr long ExposureOfScanner = 128;
     const long number = std::max(std::labs(Window), 1l);
     const bool negative = back != (ReverseScanType != 0);
-    const Selected selected(Window, TagReadPage & BlankSkip ? long(Window) : negative ? -number : number);
+    const Selected selected(Window, TagReadPage & SidesCode::SkipBlank ? long(Window) : negative ? -number : number);
 
     ScanAreaRecord& found = m_MultiScanState.AreaOf(!back);
     const bool scanning = m_ScannerState.Is(bScan);
-    const SideInWork side(*this, !back); // a page that lies sideways has its area elsewhere on its back
+    const ScopedValue side(m_bKor_Front, !back); // a page that lies sideways has its area elsewhere on its back
     const long rotation = WindowRotation(*this, !back);
     const long x = xResolution ? xResolution : Rational(XResolution).IntegerPart();
     const long y = yResolution ? yResolution : Rational(YResolution).IntegerPart();

@@ -4,11 +4,6 @@
 #include "driver/driver_log.h"
 
 namespace {
-std::string Format(const char* format, auto... values) {
-    char text[700];
-    std::snprintf(text, sizeof text, format, values...);
-    return text;
-}
 std::string SystemText(DWORD error) {
     char text[300] = "";
     FormatMessageA(FORMAT_MESSAGE_FROM_SYSTEM, nullptr, error, 0, text, sizeof text, nullptr);
@@ -34,7 +29,7 @@ void CFilterLibrary::Load(const std::string& name) {
     m_hModule = LoadSharedLibrary(name);
     if (!m_hModule) {
         const DWORD error = GetLastError();
-        Fail(PixError::NoLibrary, Format("A required .DLL file, %s, was not found.\r\n%s\r\n(%lu)", name.c_str(),
+        Fail(PixError::NoLibrary, FormatText("A required .DLL file, %s, was not found.\r\n%s\r\n(%lu)", name.c_str(),
                                          SystemText(error).c_str(), error));
     }
     WriteDriverLogF("LoadLibrary(\"%s\") return 0x%p", name.c_str(), static_cast<void*>(m_hModule));
@@ -45,7 +40,7 @@ FARPROC CFilterLibrary::FindProc(const char* name, bool required) const {
     const FARPROC function = GetProcAddress(m_hModule, name);
     if (function || !required) return function;
     const DWORD error = GetLastError();
-    Fail(PixError::IllegalLibrary, Format("Illegal library : %s (%s)\r\n%s\r\n(%lu)", m_szName.c_str(), name,
+    Fail(PixError::IllegalLibrary, FormatText("Illegal library : %s (%s)\r\n%s\r\n(%lu)", m_szName.c_str(), name,
                                           SystemText(error).c_str(), error));
 }
 

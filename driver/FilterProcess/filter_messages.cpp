@@ -1,6 +1,7 @@
 // What the filter thread makes of the messages around a page's data
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include <algorithm>
 #include <cstring>
 
@@ -10,10 +11,10 @@ using P = FilterParameter;
 // Settings that describe the scanned data go no further: the host gets those of the finished image.
 struct StoredTag { int id; long P::* value; bool passedOn; };
 constexpr StoredTag StoredTags[] = {
-    {256, &P::Width, false}, {257, &P::Length, false}, {258, &P::BitsPerSample, false}, {259, &P::Comp, true},
-    {262, &P::Photo, false}, {266, &P::Fillorder, true}, {277, &P::SamplesPerPixel, false}, {284, &P::Planar, false}};
-
-enum PrivateTag { ProcessThisPage = 2099, ForwardTagsRecord = 2169, AddonRecord = 2174 };
+    {TagId::ImageWidth, &P::Width, false}, {TagId::ImageLength, &P::Length, false},
+    {TagId::BitsPerSample, &P::BitsPerSample, false}, {TagId::Compression, &P::Comp, true},
+    {TagId::PhotoMetric, &P::Photo, false}, {TagId::FillOrder, &P::Fillorder, true},
+    {TagId::SamplesPerPixel, &P::SamplesPerPixel, false}, {TagId::PlanarConfiguration, &P::Planar, false}};
 
 using F = ForwardTags;
 struct ForwardedField { long F::* from; long P::* to; };
@@ -60,7 +61,7 @@ bool SDK_DRIVERC::HandleFilterMessage(SDKMsgC& message, FilterParameter& paramet
 bool SDK_DRIVERC::ApplyForwardTag(SDKMsgTagLongC& message, FilterParameter& parameter) {
     if (const auto tags = SDKMsgTagRecordC<ForwardTags>::Take(message)) return TakeForwardTags(*tags, parameter), true;
     if (auto info = SDKMsgTagRecordC<ADDONINFO>::Take(message)) return parameter.lpAddonInfo = std::move(info), true;
-    if (message.m_wTagId == ProcessThisPage) return true;
+    if (message.m_wTagId == TagId::ProcessThisPage) return true;
     const auto* const tag = std::ranges::find(StoredTags, message.m_wTagId, &StoredTag::id);
     if (tag == std::end(StoredTags)) return false;
     parameter.*tag->value = message.m_lValue;
@@ -68,8 +69,8 @@ bool SDK_DRIVERC::ApplyForwardTag(SDKMsgTagLongC& message, FilterParameter& para
 }
 
 void SDK_DRIVERC::ApplyForwardRational(const SDKMsgTagRatC& message, FilterParameter& parameter) {
-    if (message.m_wTagId == 282) parameter.XRes = message.m_Value;
-    if (message.m_wTagId == 283) parameter.YRes = message.m_Value;
+    if (message.m_wTagId == TagId::XResolution) parameter.XRes = message.m_Value;
+    if (message.m_wTagId == TagId::YResolution) parameter.YRes = message.m_Value;
 }
 
 // ---- What belongs behind the page's data ----
@@ -92,12 +93,12 @@ void SDK_DRIVERC::SendImageParameter(const FilterParameter& parameter) {
     if (m_bEnding) ThrowError(PixError::Software);
     const auto send = [this](int id, long value) { PutBuffer(m_qExtra, std::make_unique<SDKMsgTagLongC>(id, value)); };
     const bool colour = parameter.TrueSamplesPerPixel == 3;
-    send(258, parameter.TrueBitsPerSample);
-    send(277, parameter.TrueSamplesPerPixel);
-    send(262, colour ? 2 : 0);
-    if (colour) send(284, 1);
-    send(256, parameter.GetFinalWidth());
-    send(257, parameter.GetFinalLength());
+    send(TagId::BitsPerSample, parameter.TrueBitsPerSample);
+    send(TagId::SamplesPerPixel, parameter.TrueSamplesPerPixel);
+    send(TagId::PhotoMetric, colour ? 2 : 0);
+    if (colour) send(TagId::PlanarConfiguration, 1);
+    send(TagId::ImageWidth, parameter.GetFinalWidth());
+    send(TagId::ImageLength, parameter.GetFinalLength());
 }
 
 // A block of lines travels on in its own memory; only a page that is worked on as a whole has to be cut up.

@@ -2,17 +2,15 @@
 #include "KorClassLib/image_info_list.h"
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include <algorithm>
 #include <cstring>
 
 namespace {
-using Driver = SDK_DRIVERC;
-constexpr int ProcessThisPage = 2099;
-
 bool MarksPage(const SDKMsgC& message) {
     if (message.GetMsgType() != SDK_MSG_TAG_LONG) return false;
     const auto& tag = static_cast<const SDKMsgTagLongC&>(message);
-    return tag.m_wTagId == ProcessThisPage && tag.m_lValue != 0;
+    return tag.m_wTagId == TagId::ProcessThisPage && tag.m_lValue != 0;
 }
 // Records for the filters; on a page that is not filtered nobody wants them.
 bool IsPrivate(const SDKMsgC& message) {
@@ -34,7 +32,6 @@ private:
     void FinishJpegPage();
     void FinishImage();
     ImagePtr MakeWhite(long lines);
-    ImagePtr Filtered(ImagePtr block);
     void EndPipeline();
     void NextPage();
 

@@ -4,7 +4,6 @@
 #include "driver/sdk_driver.h"
 
 namespace {
-using Driver = SDK_DRIVERC;
 struct Step {
     ImagePtr (Driver::*run)(ImagePtr, FilterParameter&, long flags);
     const char* dump; // registry value: the number of the next dump of its result; 0 or missing: none

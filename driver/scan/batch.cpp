@@ -1,6 +1,6 @@
 // A batch of sheets from its start to its end, and what a cancel by the host does to it
 #include "driver/driver_log.h"
-#include "driver/scan/raised_flag.h"
+#include "driver/scoped_value.h"
 #include "driver/scsi/command_statistics.h"
 #include "driver/scsi/scsi_request.h"
 #include "driver/sdk_driver.h"
@@ -43,14 +43,14 @@ void SDK_DRIVERC::StartBatch(long) {
     m_lBatchStartTime = GetTickCount();
     ExchangePanelValue(0);
 
-    CheckElapsedTime(1);
+    CheckElapsedTime(BatchStart);
     CreateScanPanel(2);
     if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
     m_lDetectJobSepMode = DetectJobSep;
     BuildBatchScanSize();
     LogWindowGeometry("ScanBatch Start");
     if (m_pKorPanel && ManualFeedEx != 0 && PanelMode != 0) ShowScanPanel(SW_SHOWNA, false);
-    PageScan(1);
+    PageScan(BatchStart);
 }
 
 void SDK_DRIVERC::BuildBatchScanSize() {
@@ -69,7 +69,8 @@ void SDK_DRIVERC::BuildBatchScanSize() {
 // already is still scanned.
 void SDK_DRIVERC::CheckElapsedTime(long procCode) {
     constexpr unsigned long Tenth = 100;
-    if (m_bPageFed || IsPageBuffered() || (procCode != 1 && procCode != 2) || ScanAhead == 1) return;
+    const bool begins = procCode == BatchStart || procCode == PaperQuestion;
+    if (!begins || m_bPageFed || IsPageBuffered() || ScanAhead == 1) return;
     if (!m_bPanelStopPending.exchange(false)) return;
     if ((GetTickCount() - m_lLastPageTime) / Tenth <= static_cast<unsigned long>(long(MaxTime)))
         ThrowError(PixError::NoPage);
@@ -147,7 +148,7 @@ void SDK_DRIVERC::FinishBatch(long flags) {
 void SDK_DRIVERC::ScanBatchFinish(long flags) {
     WriteDriverLog("ScanBatchFinish Start");
     {
-        const RaisedFlag finishing(m_bScanBatchFinish);
+        const ScopedValue finishing(m_bScanBatchFinish, true);
         const std::lock_guard lock(m_csScanStop);
         FinishBatch(flags);
     }

@@ -4,10 +4,6 @@
 #include "driver/sdk_driver.h"
 #include <algorithm>
 
-namespace {
-constexpr long Flatbed = 1, ReadsBothSides = 0x2; // a bit of TagReadPage
-} // namespace
-
 // ---- Starting over ----
 
 // A scanner that stays not ready is left alone: whatever asks it next learns why.
@@ -66,7 +62,6 @@ bool SDK_DRIVERC::EraseLostPages() {
 }
 
 bool SDK_DRIVERC::IsDataEraseNeeded() {
-    constexpr long AutomaticSide = 32;
     const ImageParameterRecord now{
         .lMode = ModeEx,
         .lXResolution = Rational(XResolution).IntegerPart(),
@@ -88,7 +83,7 @@ bool SDK_DRIVERC::IsDataEraseNeeded() {
     WriteDriverLogF("DataErase m_NowImageParameter.nScanSide = %ld", now.nScanSide);
     WriteDriverLogF("DataErase m_LastImageParameter.nScanSide = %ld", last.nScanSide);
     // These changes do no harm: a page that was scanned for any side, or before a prescan was switched off.
-    if (last.nScanSide == AutomaticSide) last.nScanSide = now.nScanSide;
+    if (last.nScanSide == SidesCode::AutomaticPlace) last.nScanSide = now.nScanSide;
     if (now.lPreScan == 0 || last.lPreScan != 0) last.lPreScan = now.lPreScan;
     return last != now;
 }
@@ -134,7 +129,7 @@ void SDK_DRIVERC::FeedPage(bool waitOnPanel, bool firstLoad) {
     try {
         const bool hasNoSheet = !m_bPageFed && !m_ScannerState.Is(bScan); // the last one leaves the feeder empty
         if (hasNoSheet && IsAutoFeedMode() && !GetReadPaperCheck()) ThrowError(PixError::NoPage);
-        if (DocumentPlace != Flatbed) {
+        if (DocumentPlace != FlatbedPlace) {
             if (firstLoad) SendInitialSettings();
             ObjectPosition(firstLoad ? LoadAndPosition : Load);
             const bool hasPaper = !m_Device.IsNoDevice() || ManualFeedEx == 0 || GetAsyncKeyState(VK_CONTROL) < 0;
@@ -152,7 +147,7 @@ void SDK_DRIVERC::ScanConditionSetup() {
     RefreshSide();
     if (!m_ScannerState.Is(bScan)) {
         ScanReadPanel();
-        if (TagSpreadSize == 0) m_bBothSides = TagReadPage & ReadsBothSides;
+        if (TagSpreadSize == 0) m_bBothSides = TagReadPage & SidesCode::BothSides;
         TestUnitReadyWait(); // a scanner that is still not ready refuses the next command
         ModeSelect();
     }

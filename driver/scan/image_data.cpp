@@ -4,8 +4,6 @@
 
 namespace {
 constexpr size_t ReadSize = 0x100000, BlockSize = 0x10000;
-// What GetDuplexType tells of the two sides in one stream
-enum DuplexType { EachLine = 1, EachByte = 2, EachSideAStream = 4 };
 enum SplitMode { FrontOnly = 1, BackOnly, FrontAndBack, BackAndFront };
 
 size_t RoundUp(size_t value, size_t step) { return (value + step - 1) / step * step; }
@@ -62,10 +60,10 @@ std::pair<DataMsgPtr, DataMsgPtr> SDK_DRIVERC::SplitReadData(DataMsgPtr source, 
 
 void SDK_DRIVERC::WritePageData(DataMsgPtr& data, bool last, bool writeFront, bool writeBack, int splitMode) {
     if (GetDuplexType() == EachSideAStream) return;
-    constexpr long SidesBits = 0x3, BlankSkip = 0x4;
-    const long sides = TagReadPage;
-    if (splitMode == 0 && (sides & ~(SidesBits | BlankSkip))) ThrowError(PixError::Unknown);
-    const int mode = splitMode == 0              ? FrontOnly + int(sides & SidesBits)
+    constexpr long Sides = SidesCode::BackFirst | SidesCode::BothSides;
+    const long readPage = TagReadPage;
+    if (splitMode == 0 && (readPage & ~(Sides | SidesCode::SkipBlank))) ThrowError(PixError::Unknown);
+    const int mode = splitMode == 0              ? FrontOnly + int(readPage & Sides)
                      : splitMode <= BackAndFront ? splitMode
                                                  : FrontAndBack;
     const long lineBytes = GetByteSync();

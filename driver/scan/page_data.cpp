@@ -3,10 +3,6 @@
 #include "driver/sdk_driver.h"
 #include <cstdlib>
 
-namespace {
-constexpr long OnlyBack = 1, EachSideAStream = 4;
-} // namespace
-
 void SDK_DRIVERC::ScanReadDataFirst(MsgPtr&, long) {
     m_ManualFeedPanelWait.ClearTimer();
     if (!m_bUniformScanSetting) m_bTransferSizeCached = false;
@@ -83,7 +79,7 @@ bool SDK_DRIVERC::ReadBlock() {
 
 // The back came with the front, line by line. It is the next page.
 void SDK_DRIVERC::KeepBackPage() {
-    if (TagReadPage == OnlyBack) return ClearPageBuffers(true, true);
+    if (TagReadPage == SidesCode::BackFirst) return ClearPageBuffers(true, true);
     ClearPageBuffers(true, false);
     m_pPageBackImageBuffer.SetPointer(0);
     m_pPageBackImageBuffer.bPageComplete = true;

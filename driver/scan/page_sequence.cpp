@@ -3,9 +3,6 @@
 #include "driver/sdk_driver.h"
 
 namespace {
-constexpr long BlankSkip = 0x4; // a bit of TagReadPage
-enum ProcCode : long { FirstPage = 1, PaperQuestion = 2, Continuation = 3 };
-
 void LogState(const ScannerState& state) {
     if (!IsDriverLogOn()) return;
     const auto is = [&](ScannerStateFlag flag) { return int(state.Is(flag)); };
@@ -83,7 +80,7 @@ SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
     bool stops = m_bScanStopRequest.exchange(false);
     AllReset(0, AllScannerFlags);
     // A batch of limited length is used up.
-    if (error == PixError::WrongState && (TagReadPage & BlankSkip) && m_wMaxDocuments != 0)
+    if (error == PixError::WrongState && (TagReadPage & SidesCode::SkipBlank) && m_wMaxDocuments != 0)
         ThrowError(PixError::NoPage);
     if (error == PixError::CancelledAtPanel) error = PixError::Cancelled;
     if (error != PixError::NoPage || ManualFeedEx == 0) ThrowError(error);

@@ -6,6 +6,9 @@
 #include "driver/scan/scanner_state.h"
 #include <optional>
 
+// What a page is prepared for; also why the panels are looked at
+enum ProcCode : long { BatchStart = 1, PaperQuestion = 2, Continuation = 3, BatchSeparation = 5 };
+
 struct PageState {
     ScannerState m_ScannerState; // written through AllReset
     bool m_bPageFed = false;

@@ -4,15 +4,14 @@
 
 // A prescan is shown in the window of the operator panel. There is none, so the sheet is scanned at once.
 void SDK_DRIVERC::PreScanFunction(long procCode) {
-    constexpr long PaperQuestion = 2, FeederAndFlatbed = 3;
-    const bool isPlaceOpen = ScanType == 0 && (Feeder & FeederAndFlatbed) == FeederAndFlatbed;
+    constexpr long FeederAndFlatbed = 3;
+    const bool isPlaceOpen = ScanType == ScanTypeC::Automatic && (Feeder & FeederAndFlatbed) == FeederAndFlatbed;
     if (TagPreScan == 0 || (procCode == PaperQuestion && isPlaceOpen)) return;
     TagPreScan = 0;
     WriteDriverLog("PreScanFunction End(Prescan isn't done.)");
 }
 
 void SDK_DRIVERC::PrepareBlankSkip(long procCode) {
-    constexpr long Continuation = 3;
     if (IsPageBuffered()) return;
     if (m_bKor_Front) FeedPage();
     if (procCode == Continuation && !m_ScannerState.Is(bParameterSet) && !m_ScannerState.Is(bScan)) SetScanAhead();

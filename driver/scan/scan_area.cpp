@@ -143,7 +143,7 @@ long SDK_DRIVERC::GetCenteredOffset(long width, long offset, long resolution) {
     return offset + (long(scanner.WindowWidth) * Percent / scale - width) / 2;
 }
 
-bool SDK_DRIVERC::IsAutoFeedMode() { return ManualFeedEx == 3; }
+bool SDK_DRIVERC::IsAutoFeedMode() { return ManualFeedEx == AutomaticFeeding; }
 
 // ---- What the imprinter's text needs to know of the page ----
 

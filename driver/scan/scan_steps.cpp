@@ -1,13 +1,12 @@
 // The steps that the page loop calls for each page, and the host's question for paper
 #include "driver/driver_log.h"
-#include "driver/scan/raised_flag.h"
+#include "driver/scoped_value.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <exception>
 
 namespace {
-constexpr int ProcessThisPage = 2099;
-
 class ThreadLogName {
 public:
     explicit ThreadLogName(const char* name) { SetThreadLogName(name); }
@@ -28,7 +27,7 @@ void SDK_DRIVERC::ScanPages(long pages, long flags) {
     WriteDriverLog("ScanPages Start");
     TestUnitReady(); // takes the news of a reset off the first command that matters
     LoadEndorserCounters();
-    const RaisedFlag running(m_bInScanPages);
+    const ScopedValue running(m_bInScanPages, true);
     IsFrontBackSameSetting();
     if (!m_bReSamplingNotErase) {
         m_lSavedDetectJobSep = DetectJobSep;
@@ -51,7 +50,6 @@ void SDK_DRIVERC::ScanPages(long pages, long flags) {
 
 // True when the page settings of both sides are the same, so that one scan command serves them
 bool SDK_DRIVERC::IsFrontBackSameSetting() {
-    constexpr long BothSides = 4;
     const auto isSame = [this](auto& setting) {
         const auto read = [&](long window) {
             const Selected selected(Window, window);
@@ -60,15 +58,15 @@ bool SDK_DRIVERC::IsFrontBackSameSetting() {
         return read(1) == read(-1);
     };
     m_bSidesShareSettings =
-        !HasMultipleWindows() && (ScanType != BothSides || (isSame(ModeEx) && isSame(Compression) &&
-                                                            isSame(XResolution) && isSame(YResolution)));
+        !HasMultipleWindows() && (ScanType != ScanTypeC::Duplex || (isSame(ModeEx) && isSame(Compression) &&
+                                                                    isSame(XResolution) && isSame(YResolution)));
     return m_bSidesShareSettings;
 }
 
 // ---- Is there paper? ----
 
 bool SDK_DRIVERC::ScanPageLoaded(long flags) {
-    const RaisedFlag asking(m_bInScanPageLoaded);
+    const ScopedValue asking(m_bInScanPageLoaded, true);
     m_lPageCompression = Compression;
     m_bUniformScanSetting = IsUniformScanSetting();
     IsFrontBackSameSetting();
@@ -89,22 +87,21 @@ bool SDK_DRIVERC::ScanPageLoaded(long flags) {
 }
 
 bool SDK_DRIVERC::ScanPageLoadedProc(long flags) {
-    constexpr long Flatbed = 1, FeedsByHand = 2;
     WriteDriverLogF("ScanPageLoaded START %ld", flags);
     LogWindowGeometry("ScanPageLoaded START");
     if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
     m_bTransferSizeCached = false;
     m_lStepArgument = flags;
-    if (ManualFeedEx != FeedsByHand && DocumentPlace == Flatbed) ThrowError(PixError::NoPage);
+    if (ManualFeedEx != PanelFeeding && DocumentPlace == FlatbedPlace) ThrowError(PixError::NoPage);
 
     m_lDetectJobSepMode = DetectJobSep;
-    CheckElapsedTime(2);
+    CheckElapsedTime(PaperQuestion);
     CreateScanPanel(0);
     if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
     BuildBatchScanSize();
     if (m_pKorPanel && ManualFeedEx != 0 && PanelMode != 0) ShowScanPanel(SW_SHOWNA, false);
     try {
-        PageScan(2);
+        PageScan(PaperQuestion);
         if (m_Device.IsNoDevice() && IsHeld(VK_SHIFT)) ThrowError(PixError::NoPage);
     } catch (int code) {
         WriteDriverLogF("ScanPageLoaded throw %d", code);
@@ -171,7 +168,7 @@ void SDK_DRIVERC::ScanPageStartProc(long flags) {
     PreScanPageStart(flags);
     MeasureAheadonpagescanByScanPageStart();
     WriteDriverLog("ScanPageStart  StopCheck");
-    CheckPanelStop(3);
+    CheckPanelStop(Continuation);
     if (IsEjectedSeparator(m_PatchResult) || ScanPageStartEnd() || IsEjectedSeparator(m_PatchResult)) return;
 
     WriteDriverLog("ScanPageStart  ScanPageInitialize");
@@ -179,7 +176,7 @@ void SDK_DRIVERC::ScanPageStartProc(long flags) {
     const CPageImageBuffer& page = GetPageImageBuffer();
     if ((!page.bImageFilterDone || page.bProcessAgain) && !m_bBatchSepRequested) {
         WriteDriverLog("ScanPageStart INTERNAL_TAG_PROCESS_THIS_PAGE  <-- 1");
-        PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(ProcessThisPage, 1));
+        PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(TagId::ProcessThisPage, 1));
     }
     if (!m_bFront && std::exchange(m_bBrightnessRestore, false)) {
         Brightness = m_lRestoreBrightness;
@@ -203,7 +200,7 @@ void SDK_DRIVERC::PreScanPageStart(long flags) {
 }
 
 bool SDK_DRIVERC::ScanPageStartEnd() {
-    if (m_lPanelBatchSep == 0 && m_NewFile != 1) PageScan(3);
+    if (m_lPanelBatchSep == 0 && m_NewFile != 1) PageScan(Continuation);
     if (m_lPanelBatchSep == 0) return false;
     if (m_nWindow == WindowCountFront) m_lPanelBatchSep = 0;
     HandleBatchSepNo(1);
@@ -232,7 +229,7 @@ void SDK_DRIVERC::ScanPageFinish(long flags) {
     }
     if (!m_bScanAheadActive) {
         try {
-            CheckPanelStop(5);
+            CheckPanelStop(BatchSeparation);
         } catch (int) { // the page is complete all the same
         }
     }

@@ -2,6 +2,7 @@
 #include "driver/scan/scanner_state.h"
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 
 void CScannerSeparation::SetNextPage() {
     WriteDriverLog("m_ScannerSeparation.SetNextPage");
@@ -21,7 +22,6 @@ void SDK_DRIVERC::AllReset(unsigned long set, unsigned long clear) {
 }
 
 namespace {
-constexpr int ProcessThisPage = 2099;
 constexpr long EjectsSheet = 2; // the separator gives no image
 enum PatchCode : long {
     PATCH_II = 9, PATCH_III = 10, PATCH_TRANSFER = 11, PATCH_I = 24, PATCH_IV = 25, PATCH_VI = 26
@@ -90,7 +90,7 @@ void SDK_DRIVERC::PatchCodeBatchPartitionProc() {
     if (endsQuietly) GoOnBehindSeparator(*this);
     if (separation.mode == EjectsSheet || separation.mode >= 4) {
         WriteDriverLog("PatchCodeBatchPartitionProc: put TAG_JOBSEPDETECTED");
-        PutLong(*this, ProcessThisPage, 0);
+        PutLong(*this, TagId::ProcessThisPage, 0);
         PutLong(*this, JobSepDetected.GetTagId(), 1);
         BatchSeparationByCaseColorMode(0);
     }

@@ -1,6 +1,7 @@
 #include "driver/scsi/aspi_device.h"
 #include "driver/scsi/aspi_version.h"
 #include "driver/scsi/command_set.h"
+#include "KorClassLib/shared_library.h"
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/localisation.h"
@@ -62,9 +63,8 @@ void AspiDevice::Initialize(long flags) {
     m_lSentTimeout = 0;
     m_hLibrary = LoadLibraryA(LibraryName);
     if (!m_hLibrary) return;
-    m_pSend = reinterpret_cast<SendASPI32CommandFunction>(GetProcAddress(m_hLibrary, "SendASPI32Command"));
-    const auto getInfo =
-        reinterpret_cast<GetASPI32SupportInfoFunction>(GetProcAddress(m_hLibrary, "GetASPI32SupportInfo"));
+    m_pSend = FindFunction<SendASPI32CommandFunction>(m_hLibrary, "SendASPI32Command");
+    const auto getInfo = FindFunction<GetASPI32SupportInfoFunction>(m_hLibrary, "GetASPI32SupportInfo");
     if (!m_pSend || !getInfo) return Terminate();
     const DWORD info = getInfo();
     const bool works = (info >> 8 & 0xFF) == SS_COMP;

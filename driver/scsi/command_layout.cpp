@@ -1,7 +1,7 @@
 #include "driver/scsi/command_layout.h"
+#include "driver/driver_log.h"
 #include "sdklib/debug_log.h"
 #include <algorithm>
-#include <cstdio>
 #include <string>
 
 SDKCmdC::SDKCmdC(const char* name, std::span<const SDKCmdFieldC> fields, int length)
@@ -34,27 +34,21 @@ void SDKCmdC::SetField(const SDKCmdFieldC& field, unsigned long value) {
 }
 
 namespace {
-std::string Format(const char* format, auto... values) {
-    char text[160];
-    std::snprintf(text, sizeof text, format, values...);
-    return text;
-}
-
 std::string DescribeField(const SDKCmdFieldC& field, unsigned long value) {
     static constexpr const char* Words[] = {"", "byte", "word", "3", "dword", "btfld", "bit"};
     if (field.type == CMDType::Container)
-        return Format("%-3d btfld %-25s %-10s ", field.offset, "", "");
+        return FormatText("%-3d btfld %-25s %-10s ", field.offset, "", "");
     if (field.type == CMDType::Area)
-        return Format("%-3d %-3d   %-25s %10s ", field.offset, field.size, field.name, "");
-    return Format("%-3d %-5s %-25s %-10d ", field.offset, Words[static_cast<int>(field.type)], field.name,
-                  static_cast<int>(value));
+        return FormatText("%-3d %-3d   %-25s %10s ", field.offset, field.size, field.name, "");
+    return FormatText("%-3d %-5s %-25s %-10d ", field.offset, Words[static_cast<int>(field.type)], field.name,
+                      static_cast<int>(value));
 }
 
 // Up to four bytes in hex, as wide as four, then as text
 std::string DescribeBytes(ConstBytes bytes) {
     std::string hex, text;
     for (const unsigned char byte : bytes) {
-        hex += Format("%02x ", byte);
+        hex += FormatText("%02x ", byte);
         text += byte >= 0x20 && byte < 0x80 ? static_cast<char>(byte) : '.';
     }
     hex.resize(12, ' ');

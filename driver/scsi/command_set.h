@@ -1,4 +1,5 @@
 // The commands that the scanners share, and the data that travel with them. A family adds its own.
+// Reserved fields have numbers so that traces tell them apart.
 #pragma once
 #include "driver/scsi/command_layout.h"
 

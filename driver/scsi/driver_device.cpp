@@ -2,6 +2,7 @@
 #include "driver/driver_log.h"
 #include "driver/scsi/run_command.h"
 #include "driver/scsi/sense_codes.h"
+#include "driver/scoped_value.h"
 #include "driver/sdk_driver.h"
 #include "KorClassLib/throw_error.h"
 #include "sdklib/setscan_ini.h"
@@ -108,9 +109,10 @@ void DriverDevice::HandleSense() {
 
 void DriverDevice::ReadHardwareError() {
     SDK_DRIVERC& driver = GetDriver();
-    m_bReadingHardwareError = true; // asking may end in the same error
-    driver.m_lHardwareError = std::max(driver.ReadDiagnosticErrorCode(), 0);
-    m_bReadingHardwareError = false;
+    {
+        const ScopedValue reading(m_bReadingHardwareError, true); // asking may end in the same error
+        driver.m_lHardwareError = std::max(driver.ReadDiagnosticErrorCode(), 0);
+    }
     WriteUserLogF(driver.m_szModuleName.c_str(), "Scanner hardware problem: %03X",
                   static_cast<int>(driver.m_lHardwareError));
 }

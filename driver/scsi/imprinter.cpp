@@ -18,7 +18,7 @@ std::string SDK_DRIVERC::ReadImprinterData() {
 }
 
 static std::string GetCounterKey(SDK_DRIVERC& driver) {
-    return "Software\\Orvik Electronics Inc.\\" + driver.GetScannerKeyName() + "\\Endorser";
+    return MakerKey + driver.GetScannerKeyName() + "\\Endorser";
 }
 
 void SDK_DRIVERC::SaveEndorserCounters() {

@@ -188,12 +188,15 @@ void SDK_DRIVERC::SetPanelCounter(long counter) {
     SendOperationPanel(panel);
 }
 
-long SDK_DRIVERC::ExchangePanelValue(long startLed) {
+long SDK_DRIVERC::ExchangePanelField(long OperationPanelRecord::* field, long value) {
     const CCritSecLock lock(m_csPanelValue);
     OperationPanelRecord panel = ReadOperationPanel();
-    const long before = std::exchange(panel.StartLED, startLed);
+    const long before = std::exchange(panel.*field, value);
     SendOperationPanel(panel);
     return before;
+}
+long SDK_DRIVERC::ExchangePanelValue(long startLed) {
+    return ExchangePanelField(&OperationPanelRecord::StartLED, startLed);
 }
 
 // ---- The start button on the screen ----

@@ -145,7 +145,7 @@ std::string SDK_DRIVERC::GetHardwareErrorText(long code) {
     const LocaleContextGuard context(this);
     std::string text;
     if (const HMODULE library = LoadSharedLibrary("kordrvrerr.dll")) {
-        const auto getMessage = reinterpret_cast<GetMessageFunction>(GetProcAddress(library, "KorGetMessage"));
+        const auto getMessage = FindFunction<GetMessageFunction>(library, "KorGetMessage");
         const char* const message =
             getMessage ? getMessage(m_szModuleName.c_str(), PixError::Hardware, code, 0) : nullptr;
         if (message) text = Translate(this, message);

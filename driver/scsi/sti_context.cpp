@@ -1,4 +1,5 @@
 #include "driver/scsi/sti_context.h"
+#include "KorClassLib/shared_library.h"
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include <span>
@@ -67,9 +68,7 @@ void StiContext::LoadStillImage() {
     char folder[128] = "";
     GetSystemDirectoryA(folder, sizeof folder);
     m_hLibrary = LoadLibraryA((std::string(folder) + "\\STI.DLL").c_str());
-    const auto create =
-        m_hLibrary ? reinterpret_cast<StiCreateInstanceWFunction>(GetProcAddress(m_hLibrary, "StiCreateInstanceW"))
-                   : nullptr;
+    const auto create = FindFunction<StiCreateInstanceWFunction>(m_hLibrary, "StiCreateInstanceW");
     if (!create) return;
     SDKDebugPrint(GeneralLog, "STI: CreateInstance");
     if (create(GetModuleHandleA(nullptr), STI_VERSION, &m_pStillImage) < 0) m_pStillImage = nullptr;

@@ -1,4 +1,5 @@
 #include "driver/tagdefs/config_1.h"
+#include "driver/scoped_value.h"
 #include "driver/sdk_driver.h"
 #include "sdklib/localisation.h"
 #include "sdklib/setscan_ini.h"
@@ -45,11 +46,8 @@ bool Config_1C::Offers(long model, const std::string& connection) {
 void Config_1C::FindScanners() {
     driver.InitializeDevice();
     SDKDeviceBaseC& device = driver.GetDevice();
-    const struct Guard {                                    // the walk tries one model after the other
-        ~Guard() { current = before; }
-        long& current;
-        const long before = current;
-    } model{driver.m_nModelStringId};
+    long& model = driver.m_nModelStringId;
+    const ScopedValue present(model, model);                // the walk tries one model after the other
 
     m_Scanners.clear();
     std::string wanted = driver.ScannerID.GetAscii();

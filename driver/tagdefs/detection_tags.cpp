@@ -23,7 +23,9 @@ static void SetSeparation(LongTag& tag, int index, const long& value) {
     tag.driver.PatchcodeEnable.SetLong(index, value >> 16);
 }
 
-static bool IsScanModeOffered(Driver& d) { return !d.IsNotTwain() && (d.ScanType != 2 || d.ManualFeedEx != 0); }
+static bool IsScanModeOffered(Driver& d) {
+    return d.IsTwainHost() && (d.ScanType != ScanTypeC::Flatbed || d.ManualFeedEx != 0);
+}
 static long DisabledScanMode(Driver& d) {
     if (d.TwainScanMode.GetDisabledValue() == 1) return 2;
     return d.ScanAhead != 0;
@@ -45,23 +47,11 @@ static void SetScanMode(LongTag& tag, int index, const long& mode) {
 static long ReadFrontBack(LongTag& tag, int index) {
     Driver& d = tag.driver;
     if (!d.m_ScannerState.Is(bScan)) d.m_bNextPageFront = d.ReverseScanType == 0;
-    switch (d.TagReadPage.GetLong(index)) {
-    case 0: case 4:
-        d.m_bKor_Front = true;
-        d.m_bBothSides = d.TagSpreadSize != 0;
-        break;
-    case 1: case 5:
-        d.m_bKor_Front = false;
-        d.m_bBothSides = d.TagSpreadSize != 0;
-        break;
-    case 2: case 3: case 6: case 7:
-        d.m_bKor_Front = d.m_bNextPageFront;
-        d.m_bBothSides = true;
-        break;
-    default:
-        d.m_bKor_Front = true;
-        d.m_bBothSides = false;
-    }
+    const long code = d.TagReadPage.GetLong(index);
+    const bool isFed = (code & (SidesCode::Flatbed | SidesCode::AutomaticPlace)) == 0;
+    const bool both = isFed && code & SidesCode::BothSides;
+    d.m_bKor_Front = both ? d.m_bNextPageFront : !isFed || !(code & SidesCode::BackFirst);
+    d.m_bBothSides = both || (isFed && d.TagSpreadSize != 0);
     WriteDriverLogF("FrontBackC::GetLong  m_bKor_Front is set to %d", d.m_bKor_Front);
     return d.m_bKor_Front;
 }
@@ -140,7 +130,7 @@ DetectionTags::DetectionTags(Driver& driver) :
     TwainScanModeEx(driver, {
         .name    = "TwainScanModeEx",
         .enabled = IsScanModeOffered,
-        .choice  = [](Driver& d) { return d.ScanType == 2 ? List({0, 2}) : List({0, 1, 2}); },
+        .choice  = [](Driver& d) { return d.ScanType == ScanTypeC::Flatbed ? List({0, 2}) : List({0, 1, 2}); },
         .disabled = DisabledScanMode,
         .texts   = {{0, "Standard"}, {1, "Scan Ahead"}, {2, "Scan Single Page"}},
         .read    = ReadScanMode, .write = SetScanMode,

@@ -27,11 +27,11 @@ static void RescanBus(LongTag& tag, int, const long& value) {
 static bool HasScanTypes(Driver& driver) { return driver.IsNotTwain() || driver.TwainScanMode.Read(0) == 0; }
 static Choice ScanTypes(Driver& driver) {
     ChoiceValues types;
-    types.push_back(0);
-    if (driver.m_dwFeatures & ModelFeature::Flatbed) types.push_back(2);
+    types.push_back(ScanTypeC::Automatic);
+    if (driver.m_dwFeatures & ModelFeature::Flatbed) types.push_back(ScanTypeC::Flatbed);
     if (driver.m_dwFeatures & ModelFeature::Feeder) {
-        types.push_back(3);
-        if (driver.m_dwFeatures & ModelFeature::BothSides && HasScanTypes(driver)) types.push_back(4);
+        types.push_back(ScanTypeC::Feeder);
+        if (driver.m_dwFeatures & ModelFeature::BothSides && HasScanTypes(driver)) types.push_back(ScanTypeC::Duplex);
     }
     return List(types);
 }
@@ -103,7 +103,7 @@ DeviceTags::DeviceTags(Driver& driver) :
     ScanType(driver, {
         .name    = "ScanType", .id = 1300, .saved = true,
         .enabled = HasScanTypes, .panel = Panel::OffIn28,
-        .choice  = ScanTypes, .disabled = 3,
+        .choice  = ScanTypes, .disabled = ScanTypeC::Feeder,
         .texts   = {{0, "Automatic"}, {1, "Transparency"}, {2, "Flatbed"}, {3, "Feeder"}, {4, "Duplex"},
                     {5, "Back then Front"}, {6, "Back Only"}},
         .parts   = [](Driver& d) { return std::vector<SDKTagBaseC*>{&d.DocumentPlace, &d.ScanningSide}; },
@@ -113,7 +113,7 @@ DeviceTags::DeviceTags(Driver& driver) :
         .name    = "TwainScanMode", .id = 5363, .saved = true,
         .panel   = Panel::OffIn248,
         .choice  = [](Driver& d) { return d.IsNotTwain() ? Single(0) : OnOff(); },
-        .disabled = [](Driver& d) -> long { return !d.IsNotTwain() && d.ScanType == 2; },
+        .disabled = [](Driver& d) -> long { return !d.IsNotTwain() && d.ScanType == ScanTypeC::Flatbed; },
         .texts   = {{0, "Batch"}, {1, "Page"}},
         .write   = SetTwainScanMode,
         .notify  = true }),

@@ -11,7 +11,7 @@ static bool Has(Driver& d, unsigned long feature) { return (d.m_dwFeatures & fea
 
 // ---- Separation of jobs
 static Choice JobSeparations(Driver& d) {
-    return d.ScanType.GetLongManualFeed(0) == 2 ? Single(0) : List({0, 1, 2});
+    return d.ScanType.GetLongManualFeed(0) == ScanTypeC::Flatbed ? Single(0) : List({0, 1, 2});
 }
 static void SetJobSep(LongTag& tag, int index, const long& mode) {
     Driver& d = tag.driver;
@@ -24,7 +24,7 @@ static void SetJobSep(LongTag& tag, int index, const long& mode) {
 }
 static Choice BatchPartitions(Driver& d) {
     const bool byPanel = d.m_bBatchPartitionPanel && (d.PanelMode.IsEnabled() || d.m_dwPanelFlags & 4);
-    const bool automatic = d.m_bBatchPartitionAuto && d.NotSeparateButton != 1 && d.DocumentPlace != 1;
+    const bool automatic = d.m_bBatchPartitionAuto && d.NotSeparateButton != 1 && d.DocumentPlace != FlatbedPlace;
     if (byPanel) return automatic ? List({0, 1, 2}) : List({0, 2});
     return automatic ? List({0, 1}) : Single(0);
 }
@@ -39,36 +39,35 @@ static void SetBatchPartition(LongTag& tag, int index, const long& value) {
 
 // ---- Place and sides
 static Choice DocumentPlaces(Driver& d) {
-    if (HasFlatbedAndFeeder(d)) return List({0, 1, 2});
-    if (Has(d, ModelFeature::Flatbed)) return List({0, 1});
-    return Has(d, ModelFeature::Feeder) ? List({0, 2}) : Single(0);
+    if (HasFlatbedAndFeeder(d)) return List({AnyPlace, FlatbedPlace, FeederPlace});
+    if (Has(d, ModelFeature::Flatbed)) return List({AnyPlace, FlatbedPlace});
+    return Has(d, ModelFeature::Feeder) ? List({AnyPlace, FeederPlace}) : Single(AnyPlace);
 }
 // Settings files hold it, but not the side.
 static void StoreScanType(Driver& d) { d.ScanType.Store(0, d.ScanType.Read(0)); }
 static void SetPlaceAutomatic(LongTag& tag, int, const long& on) {
     LongTag& place = tag.driver.DocumentPlace;
-    if (on == 1) place = 0;
-    else if (on == 0 && place == 0) place = 2;
+    if (on == 1) place = AnyPlace;
+    else if (on == 0 && place == AnyPlace) place = FeederPlace;
 }
 // The place that a model without a choice has
 static long OnlyPlace(Driver& d) {
-    if (Has(d, ModelFeature::Flatbed)) return 1;
-    return Has(d, ModelFeature::Feeder) ? 2 : 0;
+    if (Has(d, ModelFeature::Flatbed)) return FlatbedPlace;
+    return Has(d, ModelFeature::Feeder) ? FeederPlace : AnyPlace;
 }
 static long ReadTwainPlace(LongTag& tag, int index) {
     const long place = tag.driver.DocumentPlace.GetLong(index);
-    if (place != 0 || HasFlatbedAndFeeder(tag.driver)) return place;
-    return Has(tag.driver, ModelFeature::Flatbed) ? 1 : 2;
+    if (place != AnyPlace || HasFlatbedAndFeeder(tag.driver)) return place;
+    return Has(tag.driver, ModelFeature::Flatbed) ? FlatbedPlace : FeederPlace;
 }
 static bool HasSides(Driver& d) {
-    return Has(d, ModelFeature::Feeder) && (!Has(d, ModelFeature::Flatbed) || d.DocumentPlace == 2);
+    return Has(d, ModelFeature::Feeder) && (!Has(d, ModelFeature::Flatbed) || d.DocumentPlace == FeederPlace);
 }
 static Choice ScanningSides(Driver& d) {
-    return Has(d, ModelFeature::BothSides) && d.DocumentPlace == 2 ? OnOff() : Single(0);
+    return Has(d, ModelFeature::BothSides) && d.DocumentPlace == FeederPlace ? OnOff() : Single(0);
 }
 
-// ---- Feeding: ManualFeedEx folds NotSeparateButton and FeedOption
-static constexpr long StandardFeeding = 0, ManualFeeding = 1, PanelFeeding = 2, AutomaticFeeding = 3;
+// ---- Feeding
 static const std::vector<ValueText> feedings = {
     {0, "Standard Feeding"}, {1, "Manual Feeding"}, {2, "Panel-Feeding"}, {3, "Automatic Feeding"}};
 
@@ -76,14 +75,14 @@ static Choice FeedOptions(Driver& d) {
     ChoiceValues options;
     options.push_back(StandardFeeding);
     if (Has(d, ModelFeature::PanelFeeding)) options.push_back(PanelFeeding);
-    if (Has(d, ModelFeature::AutoFeeding) && d.DocumentPlace != 1) options.push_back(AutomaticFeeding);
+    if (Has(d, ModelFeature::AutoFeeding) && d.DocumentPlace != FlatbedPlace) options.push_back(AutomaticFeeding);
     return List(options);
 }
 static long ReadFeedOption(LongTag& tag, int index) {
     Driver& d = tag.driver;
     const long option = tag.Stored(index);
     if (option != AutomaticFeeding) return option;
-    return d.DocumentPlace == 1 || d.m_ManualFeedPanelWait.IsRunning() ? PanelFeeding : option;
+    return d.DocumentPlace == FlatbedPlace || d.m_ManualFeedPanelWait.IsRunning() ? PanelFeeding : option;
 }
 static Choice Feedings(Driver& d) {
     const Choice options = d.FeedOption.GetChoice();
@@ -130,8 +129,8 @@ static Row<long> SliceView(const char* name, int id, bool (*enabled)(Driver&), l
         .twain    = twain };
 }
 
-// ---- TagReadPage and ScanSide fold place, sides, their order and blank pages into one code
-static constexpr long BackFirst = 1, BothSides = 2, SkipBlank = 4, Folio = 8, Flatbed = 16, AutomaticPlace = 32;
+// ---- TagReadPage and ScanSide
+using namespace SidesCode;
 
 // A model that reads both sides also reads both to find a blank page.
 static long SkipBlankCode(Driver& d) { return Has(d, ModelFeature::BothSides) ? BothSides | SkipBlank : SkipBlank; }
@@ -160,11 +159,11 @@ static long ReadReadPage(LongTag& tag, int index) {
     const long order = d.ReverseScanType.GetLong(index) != 0 ? BackFirst : 0;
     if (d.TagSpreadSize != 0) return BothSides | order | (blank ? SkipBlank : 0);
     switch (d.ScanType) {
-    case 0:
+    case ScanTypeC::Automatic:
         if (HasFlatbedAndFeeder(d)) return AutomaticPlace | order | (blank ? SkipBlank : 0);
         return order | (blank ? BothSides | SkipBlank : 0);
-    case 2: return Flatbed | order;
-    case 4: return BothSides | order;
+    case ScanTypeC::Flatbed: return Flatbed | order;
+    case ScanTypeC::Duplex: return BothSides | order;
     default: return order | (blank ? SkipBlankCode(d) : 0);
     }
 }
@@ -176,9 +175,9 @@ static void SetReadPage(LongTag& tag, int index, const long& code) {
     Driver& d = tag.driver;
     const bool blank = code & SkipBlank;
     d.ReverseScanType.SetLong(index, code & BackFirst);
-    if (code & AutomaticPlace) SetScanType(d, index, 0, blank);
-    else if (code & Flatbed) SetScanType(d, index, 2, blank);
-    else SetScanType(d, index, !blank && code & BothSides ? 4 : 3, blank);
+    if (code & AutomaticPlace) SetScanType(d, index, ScanTypeC::Automatic, blank);
+    else if (code & Flatbed) SetScanType(d, index, ScanTypeC::Flatbed, blank);
+    else SetScanType(d, index, !blank && code & BothSides ? ScanTypeC::Duplex : ScanTypeC::Feeder, blank);
 }
 
 static Choice ScanSides(Driver& d) {
@@ -196,19 +195,19 @@ static Choice ScanSides(Driver& d) {
 static long ReadScanSide(LongTag& tag, int index) {
     Driver& d = tag.driver;
     const long type = d.ScanType.GetLong(index);
-    if (type == 0 && HasFlatbedAndFeeder(d)) return AutomaticPlace;
-    if (type == 2) return Flatbed;
-    if (type == 4) return BothSides;
+    if (type == ScanTypeC::Automatic && HasFlatbedAndFeeder(d)) return AutomaticPlace;
+    if (type == ScanTypeC::Flatbed) return Flatbed;
+    if (type == ScanTypeC::Duplex) return BothSides;
     if (d.TagSpreadSize != 0) return Folio;
     return d.TagBlankSkip.GetLong(index) != 0 ? SkipBlankCode(d) : 0;
 }
 static void SetScanSide(LongTag& tag, int index, const long& code) {
     Driver& d = tag.driver;
     d.TagSpreadSize.SetLong(index, (code & Folio) != 0);
-    if (code & AutomaticPlace) SetScanType(d, index, 0, false);
-    else if (code & Flatbed) SetScanType(d, index, 2, false);
-    else if (code & SkipBlank) SetScanType(d, index, 3, true);
-    else SetScanType(d, index, code & BothSides ? 4 : 3, false);
+    if (code & AutomaticPlace) SetScanType(d, index, ScanTypeC::Automatic, false);
+    else if (code & Flatbed) SetScanType(d, index, ScanTypeC::Flatbed, false);
+    else if (code & SkipBlank) SetScanType(d, index, ScanTypeC::Feeder, true);
+    else SetScanType(d, index, code & BothSides ? ScanTypeC::Duplex : ScanTypeC::Feeder, false);
 }
 
 FeedingTags::FeedingTags(Driver& driver) :
@@ -233,13 +232,13 @@ FeedingTags::FeedingTags(Driver& driver) :
         .name    = "TwainScanTypeAuto", .id = 2175,
         .choice  = [](Driver& d) { return HasFlatbedAndFeeder(d) ? OnOff() : Single(0); },
         .read    = [](LongTag& tag, int) -> long {
-            return HasFlatbedAndFeeder(tag.driver) && tag.driver.DocumentPlace == 0; },
+            return HasFlatbedAndFeeder(tag.driver) && tag.driver.DocumentPlace == AnyPlace; },
         .write   = SetPlaceAutomatic,
         .twain   = 0x805E }),
 
     TwainDocumentPlace(driver, {
         .name    = "TwainDocumentPlace", .id = 2177,
-        .choice  = [](Driver& d) { return HasFlatbedAndFeeder(d) ? List({0, 1, 2}) : Single(OnlyPlace(d)); },
+        .choice  = [](Driver& d) { return HasFlatbedAndFeeder(d) ? DocumentPlaces(d) : Single(OnlyPlace(d)); },
         .read    = ReadTwainPlace,
         .write   = [](LongTag& tag, int index, const long& place) { tag.driver.DocumentPlace.SetLong(index, place); },
         .twain   = 0x8062 }),
@@ -301,7 +300,7 @@ FeedingTags::FeedingTags(Driver& driver) :
         .twain   = 0x801A }),
 
     BlankSkipSliceEx(driver, SliceView("BlankSkipSliceEx", 0, [](Driver& d) {
-        return d.ScanType != 4 && d.TagBlankSkip != 0 && d.ScanSide.IsEnabled(); }, 0)),
+        return d.ScanType != ScanTypeC::Duplex && d.TagBlankSkip != 0 && d.ScanSide.IsEnabled(); }, 0)),
     BlankSkipSliceCompatible(driver, SliceView("BlankSkipSliceCompatible", 1794, IsOn<&Driver::TagBlankSkip>, 0x8002)),
 
     ReverseScanType(driver, {
@@ -344,7 +343,7 @@ FeedingTags::FeedingTags(Driver& driver) :
 
     TagScanWaitDlg(driver, {
         .name    = "TagScanWaitDlg",
-        .enabled = [](Driver& d) { return d.TagScanWait.IsEnabled() && d.DocumentPlace != 1; },
+        .enabled = [](Driver& d) { return d.TagScanWait.IsEnabled() && d.DocumentPlace != FlatbedPlace; },
         .mirrors = [](Driver& d) -> LongTag& { return d.TagScanWait; } }),
 
     TagBatchPartition(driver, {

@@ -18,8 +18,7 @@ template<class Action> static long LogErrors(const char* name, Action action) {
 // ---- Patch codes ----
 
 static bool IsPatchcodeOffered(Driver& d) {
-    constexpr long FLATBED = 2;
-    return !SidesScanDifferently(d) && (d.ScanType != FLATBED || d.ManualFeedEx != 0);
+    return !SidesScanDifferently(d) && (d.ScanType != ScanTypeC::Flatbed || d.ManualFeedEx != 0);
 }
 static void SetPatchcode(LongTag& tag, int index, const long& on) {
     Driver& d = tag.driver;

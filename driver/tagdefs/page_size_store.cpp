@@ -3,7 +3,7 @@
 #include <algorithm>
 
 PageSizeStore::PageSizeStore(const std::string& scannerKeyName) :
-    m_szScanner("Software\\Orvik Electronics Inc.\\" + scannerKeyName) {}
+    m_szScanner(MakerKey + scannerKeyName) {}
 
 // The key of a size, or the one above all sizes
 long PageSizeStore::Open(CRegistryKey& key, const std::string& name) const {

@@ -7,7 +7,6 @@ class CustomPageLengthC : public RationalTag {
 public:
     using RationalTag::RationalTag, RationalTag::operator=;
     void SetLimits(const RationalLimits& limits) { m_Limits = limits; }
-    bool HasLimits() const { return m_Limits.maximum != 0; }
 protected:
     void WriteOwn(int index, const Rational& inches) override;
 private:

@@ -2,9 +2,6 @@
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
 
-enum : long { Automatic = 0, Flatbed = 2, Feeder = 3, Duplex = 4 };
-enum Place : long { AnyPlace, FlatbedPlace, FeederPlace };
-
 long ScanTypeC::Read(int) {
     switch (driver.DocumentPlace) {
     case FlatbedPlace: return Flatbed;

@@ -2,8 +2,11 @@
 #pragma once
 #include "driver/tagdefs/member_tag.h"
 
+enum Place : long { AnyPlace, FlatbedPlace, FeederPlace }; // values of DocumentPlace
+
 class ScanTypeC : public LongTag {
 public:
+    static constexpr long Automatic = 0, Flatbed = 2, Feeder = 3, Duplex = 4;
     using LongTag::LongTag, LongTag::operator=;
     long GetLongManualFeed(int index);  // what the host sees: manual feeding is the feeder's
     void SetLongManualFeed(int index, long value);

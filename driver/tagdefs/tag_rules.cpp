@@ -69,9 +69,7 @@ void SendSeparationKeyToScanner(Driver& driver) {
     const long on = driver.NotSeparateButton;
     const CCritSecLock lock(driver.m_csPanelValue);
     try {
-        OperationPanelRecord panel = driver.ReadOperationPanel();
-        panel.MFKey = on;
-        driver.SendOperationPanel(panel);
+        driver.ExchangePanelField(&OperationPanelRecord::MFKey, on);
         driver.SetScanModeFlags(on, false);
     } catch (int code) {
         WriteDriverLogF("The scanner did not take NotSeparateButton: %d", code);

@@ -81,9 +81,7 @@ static long WriteValues(const std::string& path, const Values& values) {
     return ERROR_SUCCESS;
 }
 
-void UserPreferenceC::Open() {
-    m_szKeyName = "Software\\Orvik Electronics Inc.\\" + driver.GetScannerKeyName() + "\\UserPreference";
-}
+void UserPreferenceC::Open() { m_szKeyName = MakerKey + driver.GetScannerKeyName() + "\\UserPreference"; }
 long UserPreferenceC::GetMaxCount() const { return ReadSetscanNumber(driver, "UserPreferenceMaxCount", 100); }
 
 Choice UserPreferenceC::OwnChoice() {
