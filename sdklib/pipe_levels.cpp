@@ -33,8 +33,9 @@ long SDKDriverBaseC::NewLevel(InstanceRecord& record, long message, long paramet
     out = record.module;
     long result = out.entry ? out.entry(out.instance, message + ToStart, 0, 0) : 0;
     if (result < 0 || !m_aNextModule[m_nLevel].instance) return result;
-    result = SendNext(message, parameter1, reinterpret_cast<long>(&m_aNextModule[m_nLevel + 1]));
-    if (result >= 0) ++m_nLevel;
+    const long inner = m_nLevel + 1; // the next module may open and close levels itself
+    result = SendNext(message, parameter1, reinterpret_cast<long>(&m_aNextModule[inner]));
+    if (result >= 0) m_nLevel = inner;
     return result;
 }
 

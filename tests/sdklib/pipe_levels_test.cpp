@@ -8,12 +8,14 @@ namespace {
 struct NextModule {
     static inline std::vector<std::string> heard;
     static inline long answer;
+    static inline std::function<void()> atNewZone;
     static long Entry(InstanceRecord* instance, long message, long parameter1, long parameter2) {
         char text[40];
         std::snprintf(text, sizeof text, "%lx", message);
         heard.push_back(text);
         if (message >= 0x511 && message <= 0x513)
             *reinterpret_cast<ModuleRecord*>(parameter2) = {Entry, 0, instance, 0};
+        if (message == 0x513 && atNewZone) std::exchange(atNewZone, {})();
         if (message == 0x602) heard.push_back(std::string(reinterpret_cast<char*>(parameter2), parameter1));
         return answer;
     }
@@ -69,4 +71,15 @@ TEST(PipeLevels, NewDataAreFetchedWhenTheNextModuleWantsThem) {
     NextModule::answer = 1;
     EXPECT_EQ(host.Send(0x600, 5, 6L), 1);
     EXPECT_THAT(Heard(), ElementsAre("600", "601"));
+}
+
+TEST(PipeLevels, TheNextModuleMayOpenOneItself) {
+    NextModule next;
+    TestHost host;
+    ModuleRecord out;
+    host.driver->feeder.assign(1, {1, 3});
+    host.Send(0x110, reinterpret_cast<long>(&next.record));
+    NextModule::atNewZone = [&] { EXPECT_EQ(host.Send(0x511, 0, &out), 0); };
+    for (long message : {0x511, 0x512, 0x513}) EXPECT_EQ(host.Send(message, 0, &out), 0);
+    EXPECT_EQ(host.driver->m_nLevel, 3);
 }
