@@ -1,12 +1,14 @@
 #include "driver/driver_list.h"
 #include "driver/sdk_driver.h"
 #include <algorithm>
+#include <map>
 #include <mutex>
 
 namespace {
 struct DriverList {
     std::mutex lock;
     std::vector<SDK_DRIVERC*> drivers;
+    std::map<SDK_DRIVERC*, std::string> connections; // of those that were started
 } g_Drivers;
 } // namespace
 
@@ -17,6 +19,7 @@ ListedDriver::ListedDriver(SDK_DRIVERC& driver) : m_Driver(driver) {
 ListedDriver::~ListedDriver() {
     const std::lock_guard lock(g_Drivers.lock);
     std::erase(g_Drivers.drivers, &m_Driver);
+    g_Drivers.connections.erase(&m_Driver);
 }
 
 SDK_DRIVERC* GetLastDriver() {
@@ -32,4 +35,12 @@ SDK_DRIVERC* FindDriverByTimerId(UINT timer) {
 int CountDrivers() {
     const std::lock_guard lock(g_Drivers.lock);
     return int(g_Drivers.drivers.size());
+}
+bool TakeScanner(SDK_DRIVERC& driver, const std::string& connection) {
+    const std::lock_guard lock(g_Drivers.lock);
+    g_Drivers.connections.erase(&driver);
+    const bool isFree = std::ranges::none_of(g_Drivers.connections,
+                                             [&](const auto& other) { return other.second == connection; });
+    g_Drivers.connections.emplace(&driver, connection);
+    return isFree;
 }

@@ -1,6 +1,7 @@
 // All drivers of this process
 #pragma once
 #include "platform/windows.h"
+#include <string>
 
 class SDK_DRIVERC;
 
@@ -16,3 +17,5 @@ private:
 SDK_DRIVERC* GetLastDriver(); // null: none
 SDK_DRIVERC* FindDriverByTimerId(UINT timer);
 int CountDrivers();
+// Notes what a driver has started with. False: another driver of this process was there first.
+bool TakeScanner(SDK_DRIVERC& driver, const std::string& connection);

@@ -177,8 +177,8 @@ void SDK_DRIVERC::PrepareDriver() {
     EnableImageSteps(false); // none of the filter steps does this work yet
     ReadModelLimits();
 
-    try {
-        InitializeScanner();
+    try { // which takes out a sheet; one of another driver of this host stays
+        if (TakeScanner(*this, m_szConnection)) InitializeScanner();
     } catch (int code) {
         WriteDriverLogF("InitializeScanner throw %d at StartDriver", code);
     }

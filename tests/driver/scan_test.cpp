@@ -152,6 +152,20 @@ TEST(Scan, TheManualFeedKeyCountsAgainWhenTheScanHasEnded) {
     EXPECT_EQ(host.Get(ManualFeed), 1);
 }
 
+TEST(Scan, AnotherDriverOfTheHostLeavesTheSheetAlone) {
+    ScanningHost host;
+    host.SetResolution(100);
+    AddSheets(host, 2);
+    EXPECT_EQ(host.AskForPaper(), 2);
+    ModuleRecord other{PixMain};
+    PixMain(nullptr, 0x510, 0, reinterpret_cast<long>(&other));
+    EXPECT_EQ(PixMain(other.instance, 0x520, 0, 0), 0);
+    EXPECT_EQ(host.ScanPage(), 0);
+    PixMain(other.instance, 0x530, 0, 0);
+    EXPECT_EQ(host.ScanAll().size(), 1u);
+    EXPECT_EQ(host.SheetsOut(), "1 2");
+}
+
 // Of the sheets that have left the feeder none goes into the tray unscanned; the others stay where they are.
 TEST(Scan, StopKeyOfTheScanner) {
     for (const long ahead : {0, 1}) {
