@@ -81,7 +81,7 @@ template <auto Set> Answer ToTag(const Call& call) {
 
 // Section or callback, and a file. Nothing is saved or restored while a scan runs.
 template <auto Operation> Answer SettingsFile(const Call& call) {
-    return call.driver.m_bScanning ? 0 : Run<Operation>(call);
+    return call.driver.IsScanOpen() ? 0 : Run<Operation>(call);
 }
 
 // A window and flags. Settings changed in the dialog do not bring about what hosts of old expect.

@@ -47,6 +47,9 @@ struct ScanSession {
     bool m_bDuplexScanType = false, m_bFront = false;
     bool m_bEjectSeparator = false, m_bSimulateBatchSep = false, m_bSimulateNopage = false;
 
+    // As the host sees it: the thread of a scan that it has read to the end may still be on its way out.
+    bool IsScanOpen() const { return m_bScanning && m_ScanState != ScanIdle; }
+
     ScanSession() = default;
     ScanSession(const ScanSession&) = delete;
     ~ScanSession() {

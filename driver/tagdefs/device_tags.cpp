@@ -40,13 +40,12 @@ static void SetTwainScanMode(LongTag& tag, int index, const long& mode) {
     if (mode == 1 && tag.driver.TagBlankSkip != 0) tag.driver.TagBlankSkip = 0;
 }
 
-// The page loop goes on: it must not take the end of scanning ahead for the user's stop. When the host has read a scan to
-// its end, that scan's thread may still be on its way out: a stop would hit the next scan.
+// The page loop goes on: it must not take the end of scanning ahead for the user's stop. Nor may the next scan.
 static void SetScanAhead(LongTag& tag, int index, const long& on) {
     WriteDriverLogF("ScanAhead.SetLong(%d, %ld)", index, on);
     tag.Store(index, on);
     SDKDebugPrint(AppLog, "Setting TAG_SCANAHEAD to %ld", on);
-    if (on == 0 && tag.driver.m_ScanState != ScanSession::ScanIdle) tag.driver.StopScanner();
+    if (on == 0 && tag.driver.IsScanOpen()) tag.driver.StopScanner();
     WriteDriverLog("ScanAhead.SetLong finish");
 }
 
