@@ -5,6 +5,7 @@
 #include "platform/sheet_image.h"
 #include "platform/testing.h"
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <cstring>
 #include <fstream>
@@ -49,21 +50,21 @@ public:
         for (const Message end : {Message::EndZone, Message::EndPage, Message::EndStack}) m_Driver->Send(end);
         if (received != m_Page.size()) throw std::runtime_error("The page has another size");
     }
+    // Of each round, as the machine's speed changes from one to the next; the middle one counts.
     double GetRatio() {
-        double scan = 1e9, drawing = 1e9, copy = 1e9;
         std::vector<unsigned char> target(m_Page.size());
-        for (int round = 0; round < 15; ++round) {
-            double start = Now();
+        std::array<double, 31> ratios;
+        for (double& ratio : ratios) {
+            const double start = Now();
             ReadPage();
-            scan = std::min(scan, Now() - start);
-            start = Now();
+            const double scanned = Now();
             platform::SheetImage(platform::Sheet(), platform::Side::Front, m_Window, m_Window.area).Read(m_Page.data(), m_Page.size());
-            drawing = std::min(drawing, Now() - start);
-            start = Now();
+            const double drawn = Now();
             std::memcpy(target.data(), m_Page.data(), m_Page.size());
-            copy = std::min(copy, Now() - start);
+            ratio = (scanned - start - (drawn - scanned)) / (Now() - drawn);
         }
-        return (scan - drawing) / copy;
+        std::ranges::nth_element(ratios, ratios.begin() + ratios.size() / 2);
+        return ratios[ratios.size() / 2];
     }
     double GetPeakPages() {
         ReadPage();
