@@ -117,7 +117,8 @@ std::string LineOf(const std::string& name, const Value& value) {
 void Write(const Key& key, const std::string& path, std::string& text) {
     if (!path.empty()) text += "[" + path + "]\n";
     for (const auto& [name, value] : key.values) text += LineOf(name, value);
-    for (const auto& [name, child] : key.keys) Write(*child, path.empty() ? name : path + "\\" + name, text);
+    const std::string parent = path.empty() ? path : path + "\\";
+    for (const auto& [name, child] : key.keys) Write(*child, parent + name, text);
 }
 
 void Load(Registry& registry) {
