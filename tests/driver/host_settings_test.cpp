@@ -2,7 +2,14 @@
 #include "tests/driver/settings_fixture.h"
 #include "tests/thrown_code.h"
 
-class HostSettingsTest : public SettingsTest {};
+class HostSettingsTest : public SettingsTest {
+protected:
+    long Get(int id) { // as a host asks for it
+        long value = -1;
+        PixMain(m_Record, 0x310, id, reinterpret_cast<long>(&value));
+        return value;
+    }
+};
 
 TEST_F(HostSettingsTest, JobSeparationIsByPatchcodeOrByPartition) {
     d.ManualFeedEx = 3;
@@ -113,22 +120,17 @@ TEST_F(HostSettingsTest, HostsKnowTheWayOfFeedingByAnotherNumber) {
 }
 
 TEST_F(HostSettingsTest, PageSizeOfTwainHostsIsTheSizeOfTheImage) {
-    const auto read = [&](int id) {
-        long value = -1;
-        PixMain(m_Record, 0x310, id, reinterpret_cast<long>(&value));
-        return value;
-    };
     long info;
     PixMain(m_Record, 0x315, 1294, reinterpret_cast<long>(&info));
     d.TagAutoSize = 1;
-    const long widest = read(256), longest = read(257);
+    const long widest = Get(256), longest = Get(257);
     PixMain(m_Record, 0x320, 1294, reinterpret_cast<long>("A5 - 148 x 210 mm"));
-    EXPECT_EQ(read(256), +d.ImageWidth);
-    EXPECT_EQ(read(257), +d.ImageLength);
+    EXPECT_EQ(Get(256), +d.ImageWidth);
+    EXPECT_EQ(Get(257), +d.ImageLength);
     EXPECT_LT(+d.ImageLength, longest);
     PixMain(m_Record, 0x340, 1282, 0); // anything else
-    EXPECT_EQ(read(256), widest);
-    EXPECT_EQ(read(257), longest);
+    EXPECT_EQ(Get(256), widest);
+    EXPECT_EQ(Get(257), longest);
 }
 
 TEST_F(HostSettingsTest, DetachingTheNextModuleWaitsForNoThreadThatWaitsForTheHost) {
@@ -147,17 +149,12 @@ TEST_F(HostSettingsTest, ASettingMadeOfOthersComesBackWithThem) {
     d.Contrast = 2;
     for (const auto& [id, value] : {std::pair(d.Brightness.GetTagId(), -3), {d.Contrast.GetTagId(), 6},
                                     {d.ScanType.GetTagId(), 4}, {Feeding, 1}}) {
-        const auto read = [&, tag = id] {
-            long now = 0;
-            PixMain(m_Record, 0x310, tag, reinterpret_cast<long>(&now));
-            return now;
-        };
-        const long before = read();
+        const long before = Get(id);
         PixMain(m_Record, 0x343, id, 0);
         PixMain(m_Record, 0x321, id, value);
-        EXPECT_EQ(read(), value) << id;
+        EXPECT_EQ(Get(id), value) << id;
         PixMain(m_Record, 0x345, id, 0);
-        EXPECT_EQ(read(), before) << id;
+        EXPECT_EQ(Get(id), before) << id;
     }
     EXPECT_EQ(+d.ContrastUser, 2); // what the user sees comes back, too
 }
