@@ -1,20 +1,14 @@
 // Every setting of the driver against the list that its programs share
-#include "driver/sdk_driver.h"
-#include "platform/scanner_testing.h"
-#include "platform/testing.h"
 #include "sdklib/driver_entry.h"
+#include "tests/driver/started_driver.h"
 #include <fstream>
-#include <gtest/gtest.h>
 #include <sstream>
 
 // The numbers begin to count when the driver has started: some depend on the scanner.
 class Registry : public testing::TestWithParam<const char*> {
 protected:
     Registry() {
-        platform::Reset();
-        platform::RemoveScanner({.target = 3});
-        platform::AddScanner({.target = 3}, GetParam());
-        WritePrivateProfileStringA("TQ7730X", "Model", (std::string("Orvik ") + GetParam()).c_str(), "setscan.ini");
+        StartedDriver::Install(GetParam());
         PixMain(nullptr, 0x510, 0, reinterpret_cast<long>(&m_Creation));
         PixMain(m_Creation.instance, 0x520, 0, 0);
     }
