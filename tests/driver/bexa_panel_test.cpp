@@ -34,18 +34,11 @@ TEST_F(BexaPanel, StopKeyEndsTheScanOrKeepsTheNextPageBack) {
     for (const auto& [reader, scanAhead, stopsScan, stopsNextPage] : cases) {
         driver.m_bScanStopRequest = driver.m_bStopKeyPending = false;
         driver.ScanAhead = scanAhead;
-        driver.m_bScanning = driver.m_bInScanPages = reader == Scan;
-        if (reader == Scan) {
-            driver.CopyTagsForScan();
-            driver.m_dwScanThreadId = GetCurrentThreadId();
-        }
+        if (reader == Scan) BecomeScanThread();
         driver.GetReadPanel();
         EXPECT_EQ(driver.m_bScanStopRequest, stopsScan) << reader << scanAhead;
         EXPECT_EQ(driver.m_bStopKeyPending, stopsNextPage) << reader << scanAhead;
     }
-    driver.m_bScanning = driver.m_bInScanPages = false;
-    driver.m_dwScanThreadId = 0;
-    driver.FreeTagScanCopies();
 }
 
 TEST_F(BexaPanel, MultiFeedKeyIsASetting) {

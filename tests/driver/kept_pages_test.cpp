@@ -99,9 +99,7 @@ TEST_F(ScanParts, JamAtTheStartOfABatchTakesTheKeptPage) {
 }
 
 TEST_F(ScanParts, ScanAreaOfAWindowComesBack) {
-    driver.m_bScanning = true;
-    driver.m_dwScanThreadId = GetCurrentThreadId();
-    driver.CopyTagsForScan();
+    BecomeScanThread();
     const BatchScanSize area{1, 2, 3, 4, 300, 300}, back{{1, 2}, 1, 2, 3, 300, 300};
     driver.m_lpBatchScanSize = {area, area, back};
     driver.WindowCountFront = 2;
@@ -115,9 +113,6 @@ TEST_F(ScanParts, ScanAreaOfAWindowComesBack) {
     EXPECT_EQ(ThrownCode([&] { restore(-2); }), -4433);
     driver.AllReset(bPreScanDoneYes, 0); // the area that the operator chose stays
     EXPECT_EQ(restore(1), 3);
-    driver.m_bScanning = false;
-    driver.m_dwScanThreadId = 0;
-    driver.FreeTagScanCopies();
 }
 
 TEST(Rotation, OfAreasOnAPage) {

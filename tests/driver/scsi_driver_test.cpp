@@ -47,8 +47,6 @@ TEST_F(ScsiDriver, ThePagesOfAScanBelongToItsThread) {
     driver.m_dwScanThreadId = GetCurrentThreadId();
     driver.m_bPageFed = true;
     EXPECT_EQ(ThrownCode([&] { driver.FeedPage(); }), -4429) << "the next sheet may not take the lost one's place";
-    driver.m_bScanning = false;
-    driver.m_dwScanThreadId = 0;
 }
 
 TEST_F(ScsiDriver, TellsTheHardwareError) {

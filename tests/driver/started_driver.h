@@ -12,7 +12,19 @@ struct StartedDriver : testing::Test {
         driver.EnableImageSteps(true);
         scanner.ForgetCommands();
     }
-    ~StartedDriver() override { driver.EndDriver(); }
+    ~StartedDriver() override {
+        driver.m_bScanning = driver.m_bInScanPages = false;
+        driver.m_dwScanThreadId = 0;
+        driver.FreeTagScanCopies();
+        driver.EndDriver();
+    }
+
+    // From here on the test's thread is that of a scan, with settings of its own.
+    void BecomeScanThread() {
+        driver.m_bScanning = driver.m_bInScanPages = true;
+        driver.CopyTagsForScan();
+        driver.m_dwScanThreadId = GetCurrentThreadId();
+    }
 
     static platform::Scanner& Install(const std::string& model) {
         platform::Reset();
