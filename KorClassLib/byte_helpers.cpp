@@ -27,8 +27,6 @@ const char* StrRChrMB(const char* text, char character) {
 void InvertBytes(void* bytes, size_t count) {
     auto* byte = static_cast<unsigned char*>(bytes);
     if (!byte) return;
-    for (; count >= sizeof(ByteBlock); count -= sizeof(ByteBlock), byte += sizeof(ByteBlock))
-        StoreBlock(byte, ~LoadBlock(byte));
     for (; count > 0; --count, ++byte) *byte = ~*byte;
 }
 
@@ -54,18 +52,6 @@ void ReverseBytes(void* bytes, size_t count) {
         StoreBlock(last, Reversed(head));
     }
     std::reverse(first, last);
-}
-
-void ExchangeBytes(void* one, void* other, size_t count) {
-    auto *left = static_cast<unsigned char*>(one), *right = static_cast<unsigned char*>(other);
-    for (; count >= sizeof(ByteBlock); count -= sizeof(ByteBlock)) {
-        const ByteBlock block = LoadBlock(left);
-        StoreBlock(left, LoadBlock(right));
-        StoreBlock(right, block);
-        left += sizeof(ByteBlock);
-        right += sizeof(ByteBlock);
-    }
-    std::swap_ranges(left, left + count, right);
 }
 
 void ReverseBlocks(void* bytes, size_t total, size_t blockSize) {

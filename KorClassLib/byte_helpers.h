@@ -21,7 +21,6 @@ const char* StrRChrMB(const char* text, char character); // the last one
 
 void InvertBytes(void* bytes, size_t count);
 void CopyInverted(void* target, const void* source, size_t count); // whole 4 bytes, counted from the end
-void ExchangeBytes(void* one, void* other, size_t count);
 void ReverseBytes(void* bytes, size_t count);
 void ReverseBlocks(void* bytes, size_t total, size_t blockSize); // each whole block for itself
 void SwapBytes16(void* words, size_t bytes);

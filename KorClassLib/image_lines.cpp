@@ -53,7 +53,7 @@ void CImageInfo::FlipVertical() {
     const long lineBytes = GetLineBytes();
     unsigned char* top = GetBuffer();
     unsigned char* bottom = top + (GetHeight() - 1) * lineBytes;
-    for (; top < bottom; top += lineBytes, bottom -= lineBytes) ExchangeBytes(top, bottom, lineBytes);
+    for (; top < bottom; top += lineBytes, bottom -= lineBytes) std::swap_ranges(top, top + lineBytes, bottom);
 }
 
 bool CImageInfo::Mirror() {
