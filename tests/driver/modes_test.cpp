@@ -105,7 +105,7 @@ std::string Difference(const Page& page, const Sheet& sheet, Side side, const Lo
 // ---- The host ----
 
 const TagList& Tags() {
-    static const TagList tags(TAG_LIST);
+    static const TagList tags(PROJECT_FOLDER "/host/tags.tsv");
     return tags;
 }
 
