@@ -23,7 +23,7 @@ public:
     void ScanReadDataFirst(MsgPtr& message, long flags) override { ScanReadData(message, flags); }
     void ScanReadData(MsgPtr& message, long) override {
         const size_t count = std::min(ReadBytes, PageBytes - m_Sent);
-        if (count == 0) ThrowError(-4522);
+        if (count == 0) ThrowError(PixError::EndOfZone);
         auto data = std::make_unique<SDKMsgDataC>(count);
         std::memcpy(data->GetData().data(), &page[m_Sent], count); // as the connection delivers it
         m_Sent += count;
