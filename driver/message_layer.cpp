@@ -2,6 +2,7 @@
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
+#include "driver/tagdefs/tag_rules.h"
 #include "sdklib/host_memory.h"
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
@@ -242,9 +243,7 @@ void NoteWindowCount(LongTag& tag, long count) {
 Then SetBrightness(HostCall& call) {
     Driver& driver = call.driver;
     if (driver.FilterTextEnhanced == 0) return Then::Framework;
-    constexpr long Light = 4003; // in the model's table, after dark and normal
-    const long level = call.parameter2;
-    driver.TextEnhanceBrightness = level >= -2 && level <= 0 ? driver.GetModelLong(Light + level, 0) : level;
+    driver.TextEnhanceBrightness = BrightnessLevel(driver, call.parameter2);
     return Then::Finished;
 }
 
