@@ -3,6 +3,6 @@
 void CPageImageBuffer::Reset() {
     CLargeBuffer::Clear();
     pPage.reset();
-    bPageComplete = bEndReached = bPrescanData = bJudged = bMerged = bImageFilterDone = bProcessAgain = false;
+    bPageComplete = bEndReached = bImageFilterDone = bProcessAgain = false;
     m_Parameter.Clear();
 }

@@ -12,9 +12,6 @@ public:
     long lLineBytes = 0;
     bool bPageComplete = false;    // the whole side is in the buffer and is delivered from there
     bool bEndReached = false;
-    bool bPrescanData = false;
-    bool bJudged = false;
-    bool bMerged = false;          // the other side is joined to it
     bool bImageFilterDone = false; // the buffer holds the filtered page
     bool bProcessAgain = false;
     FilterParameter m_Parameter;   // describes pPage
