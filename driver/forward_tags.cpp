@@ -23,9 +23,9 @@ bool SizeIsFoundInImage(Driver& d, bool forFilterThread) {
 }
 
 // The processing that the settings ask for. The scanner does shading, gamma and edges itself.
-void SetRequests(Driver& d, ForwardTags& tags, bool forFilterThread, bool keepPixelBytes) {
+void SetRequests(Driver& d, ForwardTags& tags, bool forFilterThread, bool enhancesText) {
     constexpr long DitherPatternOfScanner = 1;
-    const bool front = d.m_bKor_Front, enhancesText = !keepPixelBytes && d.FilterTextEnhanced != 0;
+    const bool front = d.m_bKor_Front;
     const bool blankSkip = d.TagReadPage & SidesCode::SkipBlank, prescan = d.TagPreScan != 0;
     using enum FilterState;
     tags.lScannerState = Join<FilterState>({
@@ -59,7 +59,7 @@ ForwardTags Describe(Driver& d, const PageTerritory& page, bool forFilterThread,
     const bool enhancesText = !form.keepPixelBytes && d.FilterTextEnhanced != 0, colour = form.samples == 3;
     ForwardTags tags;
     tags.lDetectBarcodeInfo = WantedBarcodes(d);
-    SetRequests(d, tags, forFilterThread, form.keepPixelBytes);
+    SetRequests(d, tags, forFilterThread, enhancesText);
 
     tags.lImageWidth = page.withMargin.ImageWidthPLUS;
     tags.lImageLength = page.withMargin.ImageLengthPLUS;
