@@ -1,8 +1,8 @@
 // A driver from its creation to its end
+#include "KorClassLib/scoped_value.h"
 #include "KorClassLib/shared_library.h"
 #include "driver/driver_list.h"
 #include "driver/driver_log.h"
-#include "driver/scoped_value.h"
 #include "driver/sdk_driver.h"
 #include "driver/text_helpers.h"
 #include "platform/isis.h"

@@ -1,6 +1,7 @@
 // The module's entry: makes, serves and ends the driver instances of the host
 #include "sdklib/driver_entry.h"
 #include "KorClassLib/critical_section.h"
+#include "KorClassLib/scoped_value.h"
 #include "KorClassLib/throw_error.h"
 #include "platform/isis.h"
 #include "sdklib/debug_log.h"
@@ -118,10 +119,7 @@ long FormatPixError(SDKDriverBaseC* driver, long code, std::string& text) {
     static thread_local bool isFormatting = false; // the runtime may ask the driver for the text
     text.clear();
     if (isFormatting) return shown;
-    isFormatting = true;
-    const struct Done {
-        ~Done() { isFormatting = false; }
-    } done;
+    const ScopedValue scope(isFormatting, true);
 
     char message[132] = "", detail[256] = "";
     if (!driver || isPlain) {

@@ -1,4 +1,5 @@
 // From the new driver to its end: finds the scanner that is configured and sets up all settings for its model
+#include "KorClassLib/scoped_value.h"
 #include "KorClassLib/throw_error.h"
 #include "platform/isis.h"
 #include "platform/module_exports.h"
@@ -217,11 +218,7 @@ void IdentifyTags(SDKDriverBaseC& driver) {
 }
 
 void InitializeTags(SDKDriverBaseC& driver) {
-    struct Initializing {
-        explicit Initializing(bool& state) : flag(state) { flag = true; }
-        ~Initializing() { flag = false; }
-        bool& flag;
-    } const scope(driver.m_bInitializingTags);
+    const ScopedValue scope(driver.m_bInitializingTags, true);
     for (const TagRegistryEntry& entry : driver.m_Tags)
         if (!IsEarlyTag(*entry.tag)) entry.tag->Initialize();
 }

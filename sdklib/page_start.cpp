@@ -1,4 +1,5 @@
 // The host asks for paper, and opens a page
+#include "KorClassLib/scoped_value.h"
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
@@ -10,17 +11,9 @@ constexpr int EVENT = 4192, NO_QUESTION = 4193;
 constexpr long HasFeeder = 0x1, FeederFirst = 0x40000; // bits of the tag Feeder
 
 // The thread of the host runs a step of the scan itself: it sees the settings as the scan does.
-class StepOnHostThread {
-public:
-    explicit StepOnHostThread(SDKDriverBaseC& driver) : m_Driver(driver) {
-        driver.m_dwScanThreadId = GetCurrentThreadId();
-    }
-    StepOnHostThread(const StepOnHostThread&) = delete;
-    ~StepOnHostThread() { m_Driver.m_dwScanThreadId = 0; }
-
-private:
-    SDKDriverBaseC& m_Driver;
-};
+auto StepOnHostThread(SDKDriverBaseC& driver) {
+    return ScopedValue(driver.m_dwScanThreadId, GetCurrentThreadId());
+}
 
 unsigned long NoPageTimeout(SDKDriverBaseC& driver) { return ValueOf(driver.m_pNopageTimeoutTag, 250); }
 
@@ -40,7 +33,7 @@ bool AskScanner(SDKDriverBaseC& driver) {
     int failure = 0;
     driver.CopyTagsForScan();
     try {
-        const StepOnHostThread scanSettings(driver);
+        const auto scanSettings = StepOnHostThread(driver);
         isLoaded = driver.ScanPageLoaded(0);
     } catch (...) {
         failure = CaughtError();
@@ -74,7 +67,7 @@ void LaunchScan(SDKDriverBaseC& driver, bool startedByPage) {
     driver.m_dwScanFlags = startedByPage ? 0x2000 : 0x1000;
     try {
         {
-            const StepOnHostThread scanSettings(driver);
+            const auto scanSettings = StepOnHostThread(driver);
             driver.ScanReadPanel();
         }
         const bool isAhead = driver.TagGetLongNE(TagId::ScanAhead, 0, 0) == 1;

@@ -2,8 +2,8 @@
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/driver_log.h"
-#include "driver/scoped_value.h"
 #include "driver/tagdefs/tag_rules.h"
+#include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <cstdlib>
 

@@ -1,9 +1,9 @@
 // A batch of sheets from its start to its end, and what a cancel by the host does to it
 #include "driver/driver_log.h"
-#include "driver/scoped_value.h"
 #include "driver/scsi/command_statistics.h"
 #include "driver/scsi/scsi_request.h"
 #include "driver/sdk_driver.h"
+#include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"
 
 namespace {

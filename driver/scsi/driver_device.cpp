@@ -2,8 +2,8 @@
 #include "driver/driver_log.h"
 #include "driver/scsi/run_command.h"
 #include "driver/scsi/sense_codes.h"
-#include "driver/scoped_value.h"
 #include "driver/sdk_driver.h"
+#include "KorClassLib/scoped_value.h"
 #include "KorClassLib/throw_error.h"
 #include "sdklib/setscan_ini.h"
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "driver/tagdefs/config_1.h"
-#include "driver/scoped_value.h"
 #include "driver/sdk_driver.h"
+#include "KorClassLib/scoped_value.h"
 #include "sdklib/localisation.h"
 #include "sdklib/setscan_ini.h"
 

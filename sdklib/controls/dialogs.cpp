@@ -1,4 +1,5 @@
 // The driver's dialogs. The module exports up to three functions for each: at its start, at OK, and after Cancel.
+#include "KorClassLib/scoped_value.h"
 #include "KorClassLib/throw_error.h"
 #include "platform/module_exports.h"
 #include "sdklib/debug_log.h"
@@ -45,13 +46,6 @@ void Close(SDKDialogParamC& param, int result) {
     driver.m_pModelessDialog.reset(); // with its window
     if (result == PixError::Cancelled) driver.CallDialogExitCancel(name);
 }
-
-struct InDialog {
-    explicit InDialog(bool& state) : flag(state), before(std::exchange(state, true)) {}
-    ~InDialog() { flag = before; }
-    bool& flag;
-    const bool before;
-};
 } // namespace
 
 LRESULT SDKDialogFunc(HWND dialog, UINT message, WPARAM w, LPARAM l) {
@@ -96,15 +90,15 @@ void SDKDriverBaseC::DoModelessDialog(HWND parent, const std::string& name, long
 }
 
 long SDKDriverBaseC::SetDialog(HWND parent, long flags) {
-    const InDialog scope(m_bInDialog);
+    const ScopedValue scope(m_bInDialog, true);
     return DoModalDialog(parent, "SETDIALOG", flags);
 }
 void SDKDriverBaseC::MoreDialog(HWND parent) {
-    const InDialog scope(m_bInDialog);
+    const ScopedValue scope(m_bInDialog, true);
     DoModalDialog(parent, "MOREDIALOG");
 }
 void SDKDriverBaseC::AreaDialog(HWND parent, long flags) {
-    const InDialog scope(m_bInDialog);
+    const ScopedValue scope(m_bInDialog, true);
     DoModalDialog(parent, "AREADIALOG", flags);
 }
 void SDKDriverBaseC::AboutDialog(HWND parent) { DoModalDialog(parent, "ABOUTDIALOG"); }
