@@ -239,9 +239,6 @@ void SDKDriverBaseC::BuildPaperSizeTable() {
 
 // ---- The scan area. Axis 1 is horizontal, 0 vertical. ----
 
-static Rational ValueOf(SDKTagBaseC* tag, const Rational& whenMissing) {
-    return tag ? tag->GetRational(0) : whenMissing;
-}
 static long ScanOrientation(SDKDriverBaseC& driver) { return ValueOf(driver.m_pScanOrientationTag, 1); }
 static long DataOrientation(SDKDriverBaseC& driver) { return ValueOf(driver.m_pDataOrientationTag, 1); }
 

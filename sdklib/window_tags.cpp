@@ -6,14 +6,12 @@
 namespace {
 using namespace TagId;
 constexpr long Palette = 3;
-
-Rational RationalOf(SDKTagBaseC* tag) { return tag ? tag->GetRational(0) : Rational(); }
 } // namespace
 
 void SDKDriverBaseC::ScanForwardTags(long) {
     const auto put = [this](int id, long value) { m_qScan.PutBuffer(std::make_unique<SDKMsgTagLongC>(id, value)); };
     const auto putRational = [this](int id, SDKTagBaseC* tag) {
-        m_qScan.PutBuffer(std::make_unique<SDKMsgTagRatC>(id, RationalOf(tag)));
+        m_qScan.PutBuffer(std::make_unique<SDKMsgTagRatC>(id, ValueOf(tag, Rational())));
     };
     const long samples = ValueOf(m_pSamplesPerPixelTag, 1), bits = ValueOf(m_pBitsPerSampleTag, 1);
     const long photometric = ValueOf(m_pPhotoMetricTag, 0);
