@@ -5,9 +5,6 @@
 #include "sdklib/tag_ids.h"
 
 namespace {
-constexpr int EVENT = 4192;
-constexpr long BothSides = 4;
-
 struct SeparatorMode {
     const char* name;
     bool stops;  // the host sees an empty feeder after the sheet
@@ -36,7 +33,7 @@ void SDKDriverBaseC::HandleBatchSep() {
 }
 
 void SDKDriverBaseC::QueueBatchSeparation() {
-    if (m_iNumberOfPages == (TagGetLongNE(TagId::ScanType, 0, 0) == BothSides ? 2 : 1)) return;
+    if (m_iNumberOfPages == (TagGetLongNE(TagId::ScanType, 0, 0) == ScanType::BothSides ? 2 : 1)) return;
     m_qScan.PutBuffer(std::make_unique<SDKMsgWindowStartC>());
     m_qScan.PutBuffer(std::make_unique<SDKMsgTagLongC>(TagId::JobSepDetected, 1));
     m_qScan.PutBuffer(std::make_unique<SDKMsgErrorC>(PixError::BatchSeparation));
@@ -44,7 +41,7 @@ void SDKDriverBaseC::QueueBatchSeparation() {
 }
 
 long SDKDriverBaseC::SimulateScanEvent() {
-    const long event = TagGetLongNE(EVENT, 0, 1);
+    const long event = TagGetLongNE(TagId::ScanEvent, 0, 1);
     if (event == 2) {
         m_bContinuePage = false;
         m_bEjectSeparator = m_bSimulateBatchSep = true;

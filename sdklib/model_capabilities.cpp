@@ -1,6 +1,7 @@
 // What the model can do, read from its parameter table; and the scan area in pixels, as the scanner's grid allows it
 #include "sdklib/model_capabilities.h"
 #include "sdklib/driver_base.h"
+#include "sdklib/tag_ids.h"
 #include "sdklib/tags/measurement.h"
 #include "sdklib/tags/typed_tag.h"
 #include <algorithm>
@@ -138,13 +139,13 @@ void ReadFeeder(const ModelTable& model, ModelCapabilities& out) {
     using namespace ModelFeature;
     unsigned long features = model.GetLong(11100, 0x25);
     const auto has = [&features](unsigned long any) { return (features & any) != 0; };
-    out.m_aFeeder = {0};
-    if (has(Transparency)) out.m_aFeeder.push_back(1);
-    if (!has(Feeder) || has(EachPlace)) out.m_aFeeder.push_back(2);
-    if (!has(Flatbed) || has(EachPlace)) out.m_aFeeder.push_back(3);
-    if (has(BothSides)) out.m_aFeeder.push_back(4);
-    if (has(BackFirst)) out.m_aFeeder.push_back(5);
-    if (has(BackOnly)) out.m_aFeeder.push_back(6);
+    out.m_aFeeder = {ScanType::Automatic};
+    if (has(Transparency)) out.m_aFeeder.push_back(ScanType::Transparency);
+    if (!has(Feeder) || has(EachPlace)) out.m_aFeeder.push_back(ScanType::Flatbed);
+    if (!has(Flatbed) || has(EachPlace)) out.m_aFeeder.push_back(ScanType::Feeder);
+    if (has(BothSides)) out.m_aFeeder.push_back(ScanType::BothSides);
+    if (has(BackFirst)) out.m_aFeeder.push_back(ScanType::BothSidesBackFirst);
+    if (has(BackOnly)) out.m_aFeeder.push_back(ScanType::BackSide);
     if (has(Feeder) && !has(Flatbed | AutoSource)) features |= AutoSource | AutoFeederFirst;
     out.m_dwFeatures = features;
 
@@ -153,13 +154,13 @@ void ReadFeeder(const ModelTable& model, ModelCapabilities& out) {
         unsigned long features;
         long flag;
     } Shown[] = {
-        {Feeder, 0x1},
-        {Flatbed, 0x2},
+        {Feeder, FeederBit::Feeder},
+        {Flatbed, FeederBit::Flatbed},
         {0x1000, 0x4},
-        {AutoSource | AutoFeederFirst, 0x10000},
-        {AutoFeederFirst, 0x40000},
+        {AutoSource | AutoFeederFirst, FeederBit::AutoSource},
+        {AutoFeederFirst, FeederBit::FeederFirst},
         {Centred, 0x80000},
-        {StopStep, 0x8000000},
+        {StopStep, FeederBit::StopStep},
     };
     for (const auto& [any, flag] : Shown)
         if (has(any)) out.m_lFeederCapabilities |= flag;

@@ -9,13 +9,6 @@
 namespace {
 constexpr long FromStackQuestion = 0x1000; // flag of a scan that the host's question for paper started
 
-namespace ScanType {
-enum : long { Automatic = 0, Flatbed = 2, Feeder = 3, BothSides = 4, BothSidesBackFirst = 5, BackSide = 6 };
-}
-namespace FeederBit {
-enum : long { Feeder = 0x1, Flatbed = 0x2, AutoSource = 0x10000, FeederFirst = 0x40000, StopStep = 0x8000000 };
-}
-
 const char* NameOf(int result) {
     switch (result) {
     case 0: return "PIX_SUCCESS";

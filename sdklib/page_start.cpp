@@ -7,8 +7,7 @@
 #include "sdklib/tags/tag_base.h"
 
 namespace {
-constexpr int EVENT = 4192, NO_QUESTION = 4193;
-constexpr long HasFeeder = 0x1, FeederFirst = 0x40000; // bits of the tag Feeder
+constexpr int NO_QUESTION = 4193;
 
 // The thread of the host runs a step of the scan itself: it sees the settings as the scan does.
 auto StepOnHostThread(SDKDriverBaseC& driver) {
@@ -19,7 +18,7 @@ unsigned long NoPageTimeout(SDKDriverBaseC& driver) { return ValueOf(driver.m_pN
 
 // Where a separator is ejected or scanned, only a scan can tell whether a page follows.
 bool MayAskScanner(SDKDriverBaseC& driver, long feeder) {
-    if (feeder & FeederFirst || driver.TagGetLongNE(EVENT, 0, 1) >> 1 != 0 ||
+    if (feeder & FeederBit::FeederFirst || driver.TagGetLongNE(TagId::ScanEvent, 0, 1) >> 1 != 0 ||
         driver.TagGetLongNE(NO_QUESTION, 0, 0) != 0)
         return false;
     const long separation = driver.TagGetLongNE(TagId::DetectJobSep, 0, 1);
@@ -99,7 +98,7 @@ long SDKDriverBaseC::PageLoaded(long question) {
     enum Answer : long { Unknown, NoStackPage, StackPage };
     for (;;) {
         const long feeder = TagGetLong(TagId::Feeder);
-        if (!(question & feeder & HasFeeder)) {
+        if (!(question & feeder & FeederBit::Feeder)) {
             SDKDebugPrint(AppLog, "PageLoaded returning 0 (UNKNOWN) because no feeder or not asking about feeder\n");
             return Unknown;
         }
