@@ -51,19 +51,13 @@ struct Driver::Choices {
     }
 };
 
-Driver::Module::Module(const std::string& file) : handle(dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL)) {
-    if (!handle) throw std::runtime_error(std::string("The driver does not load: ") + dlerror());
-}
-Driver::Module::~Module() {
-    if (handle) dlclose(handle);
-}
-
-Driver::Driver(const std::string& moduleFile)
-    : m_Module(moduleFile), m_PixMain(reinterpret_cast<ModuleEntry>(dlsym(m_Module.handle, "PixMain"))) {
+Driver::Driver(const std::string& moduleFile) : m_Module(dlopen(moduleFile.c_str(), RTLD_NOW | RTLD_LOCAL), dlclose) {
+    if (!m_Module) throw std::runtime_error(std::string("The driver does not load: ") + dlerror());
+    m_PixMain = reinterpret_cast<ModuleEntry>(dlsym(m_Module.get(), "PixMain"));
     if (!m_PixMain) throw std::runtime_error(moduleFile + " is no scanner driver");
     Create();
 }
-Driver::Driver(ModuleEntry entry) : m_PixMain(entry) { Create(); }
+Driver::Driver(ModuleEntry entry) : m_Module(nullptr, dlclose), m_PixMain(entry) { Create(); }
 
 void Driver::Create() {
     ModuleRecord creation{m_PixMain, 0, nullptr, 0};

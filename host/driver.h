@@ -1,6 +1,7 @@
 // The scanner driver as a scanning program sees it: a module with one function, spoken to by numbered messages
 #pragma once
 #include "host/tag_list.h"
+#include <memory>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -63,15 +64,10 @@ private:
     Choices GetChoices(const TagFacts& tag);
     std::string GetChoiceText(const TagFacts& tag, int entry);
 
-    struct Module { // loaded for as long as the driver lives
-        explicit Module(const std::string& file);
-        Module() = default;
-        Module(const Module&) = delete;
-        ~Module();
-        void* handle = nullptr;
-    } m_Module;
-    ModuleEntry m_PixMain;
     void Create();
+
+    std::unique_ptr<void, int (*)(void*)> m_Module; // loaded for as long as the driver lives
+    ModuleEntry m_PixMain;
     InstanceRecord* m_Record = nullptr;
 };
 
