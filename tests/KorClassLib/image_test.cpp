@@ -1,6 +1,7 @@
 #include "KorClassLib/image_info.h"
 #include "KorClassLib/image_info_list.h"
 #include "platform/testing.h"
+#include "tests/thrown_code.h"
 #include <functional>
 #include <gtest/gtest.h>
 #include <random>
@@ -281,12 +282,7 @@ TEST_F(Images, WithoutMemoryTheImageStays) {
     platform::FailAllocation(1);
     EXPECT_THROW(image.AlignLines(256), int);
     EXPECT_EQ(Read(image), before);
-    try {
-        CImageInfo(100'000, 100'000, 100'000, 8, 1, 0);
-        ADD_FAILURE() << "10 GB";
-    } catch (int code) {
-        EXPECT_EQ(code, -4500);
-    }
+    EXPECT_EQ(ThrownCode([] { CImageInfo(100'000, 100'000, 100'000, 8, 1, 0); }), -4500) << "10 GB";
 }
 
 CImageInfoList Pieces(const CImageInfo& page, std::initializer_list<long> heights) {

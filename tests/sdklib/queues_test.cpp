@@ -1,4 +1,5 @@
 #include "sdklib/queues.h"
+#include "tests/thrown_code.h"
 #include <chrono>
 #include <future>
 #include <gtest/gtest.h>
@@ -12,14 +13,7 @@ MsgPtr WindowDone() { return std::make_unique<SDKMsgWindowDoneC>(); }
 
 // A call on its own thread: its code, 0 when it returned
 std::future<int> Start(const std::function<void()>& call) {
-    return std::async(std::launch::async, [=] {
-        try {
-            call();
-            return 0;
-        } catch (int code) {
-            return code;
-        }
-    });
+    return std::async(std::launch::async, [=] { return ThrownCode(call); });
 }
 bool IsWaiting(const std::future<int>& call) { return call.wait_for(20ms) == std::future_status::timeout; }
 } // namespace

@@ -1,15 +1,15 @@
 #include "sdklib/debug_log.h"
 #include "sdklib/image_processing.h"
 #include "sdklib/localisation.h"
+#include "tests/file_content.h"
 #include "tests/sdklib/test_driver.h"
-#include <fstream>
+#include "tests/thrown_code.h"
 #include <gmock/gmock.h>
 #include <sstream>
 
 using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
-using testing::Not;
 
 TEST(Texts, ATranslationIsAFormatOnlyWithTheSameConversions) {
     platform::Reset();
@@ -53,7 +53,7 @@ std::vector<std::string> LogLines(long mask, const std::function<void(SDKDebugLo
         SDKDebugLog log;
         write(log);
     }
-    std::ifstream file(platform::HostPath("C:\\debug.log"), std::ios::binary);
+    std::istringstream file(FileContent("C:\\debug.log"));
     std::vector<std::string> lines;
     for (std::string line; std::getline(file, line);) lines.push_back(line);
     return lines;
@@ -178,12 +178,7 @@ TEST(QueuedTags, GoOnBeforeTheDriverTakesThem) {
     apply(std::make_unique<SDKMsgTagAsciiC>(1294, "A3"), false);
     EXPECT_EQ(host.driver->TagGetLong(1282), 9);
     EXPECT_EQ(host.driver->FindTag(1294).GetAscii(), "A3");
-    try {
-        apply(std::make_unique<SDKMsgTagRatC>(282, Rational(200)));
-        ADD_FAILURE();
-    } catch (int answer) {
-        EXPECT_EQ(answer, Packed(-4501, 9));
-    }
+    EXPECT_EQ(ThrownCode([&] { apply(std::make_unique<SDKMsgTagRatC>(282, Rational(200))); }), Packed(-4501, 9));
     EXPECT_EQ(host.driver->FindTag(282).GetRational(0), Rational(200)) << "taken although the next module refused";
     apply(std::make_unique<SDKMsgTagLongC>(320, 0));
     EXPECT_THAT(heard, ElementsAre(0x321, 0x321, 0x322, 0x323, 0x371));
