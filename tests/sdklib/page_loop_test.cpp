@@ -2,14 +2,11 @@
 #include "tests/sdklib/message_text.h"
 #include "tests/sdklib/test_driver.h"
 #include <gmock/gmock.h>
-#include <numeric>
 
-using testing::ElementsAre;
 using testing::IsSupersetOf;
 
 namespace {
-constexpr int FEEDER = 1283, SCAN_TYPE = 1300, DETECT_JOB_SEP = 1447, WINDOW = 1690;
-constexpr int NO_PAGE = -4401, CANCELLED = -4526, SEPARATOR = -4464;
+constexpr int FEEDER = 1283, SCAN_TYPE = 1300, SEPARATOR = -4464;
 
 struct PageLoopHost : TestHost {
     PageLoopHost() {

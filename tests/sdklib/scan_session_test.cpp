@@ -3,10 +3,9 @@
 #include <gmock/gmock.h>
 
 using testing::Contains;
-using testing::ElementsAre;
 
 namespace {
-constexpr int JAM = -4426, NO_PAGE = -4401, CANCELLED = -4526, END_OF_ZONE = -4522, SEPARATOR = -4464, SOFTWARE = -4433;
+constexpr int JAM = -4426, CANCELLED = -4526, END_OF_ZONE = -4522;
 constexpr long NEW_STACK = 0x511, NEW_PAGE = 0x512, NEW_ZONE = 0x513, END_STACK = 0x531, END_PAGE = 0x532,
                END_ZONE = 0x533;
 

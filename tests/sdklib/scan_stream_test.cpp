@@ -10,7 +10,7 @@ constexpr int WIDTH = 256, BITS = 258, COMPRESSION = 259, PHOTOMETRIC = 262, SAM
 constexpr int COLOUR_REDUCTION = 4159, PACK_GREY = 30779, LINE_ALIGNMENT = 41055;
 
 MsgPtr Tag(int id, long value) { return std::make_unique<SDKMsgTagLongC>(id, value); }
-DataMsgPtr Data(std::initializer_list<int> bytes, long plane = 0) {
+DataMsgPtr Data(const std::vector<int>& bytes, long plane = 0) {
     auto data = std::make_unique<SDKMsgDataC>(bytes.size(), plane);
     std::ranges::copy(bytes, data->GetData().begin());
     return data;
@@ -120,11 +120,9 @@ TEST(ScanStream, ColourBecomesAPaletteIndex) {
              {4, 1, {0xF2, 0x80}, "data 189"}, // levels 5, 1 and 3
          }) {
         Stream stream;
-        auto data = std::make_unique<SDKMsgDataC>(test.line.size());
-        std::ranges::copy(test.line, data->GetData().begin());
         const auto result = stream.SendWindow(
             {{SAMPLES, 3}, {BITS, test.bits}, {PHOTOMETRIC, 2}, {WIDTH, test.width}, {COLOUR_REDUCTION, 2}},
-            List(std::move(data)));
+            List(Data(test.line)));
         EXPECT_THAT(result,
                     ElementsAre("262=2", "277=1", test.bits == 1 ? "258=4" : "258=8", "262=3", "320=0", test.expected));
     }
