@@ -1,9 +1,11 @@
 #include "KorClassLib/large_buffer.h"
 #include "platform/testing.h"
 #include "tests/thrown_code.h"
+#include <algorithm>
 #include <cstring>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <random>
 
 namespace fs = std::filesystem;
 
@@ -33,17 +35,15 @@ long MemoryInUse() { // bytes of this process that no file backs
 
 TEST_F(LargeBuffer, HoldsAPageOfAnySizeWithinItsMemory) {
     constexpr unsigned long size = 300 << 20, limit = 5 << 20, step = 1'000'003;
-    std::vector<unsigned> piece(step / 4 + 1);
-    const auto fill = [&](unsigned long at) {
-        for (unsigned& word : piece) word = at += 2654435761u;
-    };
+    std::vector<unsigned> noise(step / 4 + 1 + size / step);
+    std::ranges::generate(noise, std::mt19937());
+    const auto piece = [&](unsigned long at) { return &noise[at / step]; }; // each begins elsewhere in the noise
     CLargeBuffer buffer;
     buffer.SetMemoryLimit(limit);
     const long before = MemoryInUse();
     long most = 0;
     for (unsigned long at = 0; at < size; at += step) {
-        fill(at);
-        buffer.Write(piece.data(), step);
+        buffer.Write(piece(at), step);
         most = std::max(most, MemoryInUse() - before);
     }
     EXPECT_GE(buffer.GetSize(), size);
@@ -52,9 +52,8 @@ TEST_F(LargeBuffer, HoldsAPageOfAnySizeWithinItsMemory) {
     buffer.SetPointer(0);
     std::vector<char> read(step);
     for (unsigned long at = 0; at < size; at += step) {
-        fill(at);
         buffer.Read(read.data(), step);
-        ASSERT_EQ(std::memcmp(read.data(), piece.data(), step), 0) << at;
+        ASSERT_EQ(std::memcmp(read.data(), piece(at), step), 0) << at;
     }
     EXPECT_EQ(Leftovers(), 0);
 }
