@@ -11,7 +11,7 @@ struct GammaHost : TestHost {
     TestTag<SDKTagLongC> pattern{*driver, "DitherA", PatternId, Any(0)};
     TestTag<SDKTagLongC> height{*driver, "DitherAHeight", HeightId, List({4, 8})};
     TestTag<SDKTagLongC> width{*driver, "DitherAWidth", WidthId, List({4, 8})};
-    GammaHost() { Send(0x520); }
+    GammaHost() : TestHost(Later) { Send(0x520); }
 
     // The user picks a file with these lines.
     long Read(long message, int id, const std::vector<std::string>& lines) {
@@ -67,7 +67,7 @@ TEST(GammaFiles, PatternsComeRowByRow) {
 }
 
 TEST(CounterTags, AreOneText) {
-    TestHost host;
+    TestHost host(TestHost::Later);
     TestTag<SDKTagLongC> mode(*host.driver, "CounterMode", 5777, List({0, 1, 2}));
     std::vector<std::unique_ptr<SDKTagBaseC>> counters;
     for (int id : {1412, 1770, 1771, 1772})

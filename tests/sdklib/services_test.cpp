@@ -146,7 +146,7 @@ TEST(ImageProcessing, TheLastItemOfAKindCounts) {
     EXPECT_EQ(FindIpItem(processing, IpKind::Barcode).second, 5);
     for (const FakeItem& item : processing.items) EXPECT_EQ(item.references, 1);
 
-    TestHost host;
+    TestHost host(TestHost::Later);
     TestTag<SDKTagAsciiC> settings(*host.driver, "Settings", 5408, {});
     TestTag<SDKTagLongC> enabled(*host.driver, "Enabled", 5409, OnOff());
     host.Send(0x520);
