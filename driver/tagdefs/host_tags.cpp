@@ -1,4 +1,5 @@
 // What the host program needs beyond a scan's own settings
+#include "KorClassLib/scoped_value.h"
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
@@ -289,8 +290,7 @@ HostTags::HostTags(Driver& driver) :
 void TwainBatchsepDlgC::WriteOwn(int, const long& address) {
     const auto* const request = reinterpret_cast<const BatchSepDialogRequest*>(address);
     if (IsBadReadPtr(request, sizeof *request) || request->size != sizeof *request) return;
-    m_pDialogRequest = request;
-    const struct Closed { TwainBatchsepDlgC& tag; ~Closed() { tag.m_pDialogRequest = nullptr; } } whenClosed{*this};
+    const ScopedValue open(m_pDialogRequest, request);
     driver.DoModalDialog(IsWindow(request->parent) ? request->parent : GetActiveWindow(), "EXTENDEDBATCHSEPDIALOG");
 }
 

@@ -1,4 +1,5 @@
 #include "driver/tagdefs/mode_ex.h"
+#include "KorClassLib/scoped_value.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/localisation.h"
@@ -75,19 +76,6 @@ long ReadReadyMode(LongTag& tag, int index) {
     return d.SamplesPerPixel << 28 | d.BitsPerSample << 24 | FilterInForce(d, index);
 }
 
-namespace {
-// The panel hears of the parts once, when all are set.
-class PanelWaits {
-public:
-    explicit PanelWaits(Driver& d) : m_Flag(d.m_lPanelUpdateEnabled), m_Before(m_Flag.exchange(0)) {}
-    PanelWaits(const PanelWaits&) = delete;
-    ~PanelWaits() { m_Flag = m_Before; }
-private:
-    std::atomic<long>& m_Flag;
-    const long m_Before;
-};
-} // namespace
-
 static void SetParts(Driver& d, int index, long mode) {
     const long kind = mode & KindMask, pattern = mode & PatternMask;
     bool smooth = false;
@@ -113,7 +101,7 @@ void SetReadyMode(LongTag& tag, int index, const long& mode) {
         ThrowError(PixError::Parameter);
     {
         Busy setter(tag);
-        PanelWaits quiet(d);
+        const ScopedValue none(d.m_lPanelUpdateEnabled, 0l); // the panel hears of the parts once, when all are set
         tag.Store(index, mode);
         SetParts(d, index, mode);
     }
