@@ -70,7 +70,6 @@ static Choice ContrastAutoChoice(Driver& d) {
     const long on = !d.ContrastManual.IsEnabled();
     return Range(on, on, 1, on);
 }
-static long MiddleContrast(Driver& d) { return (d.m_lContrastMax + 1) / 2; }
 template<auto shown> static void SetContrast(LongTag& tag, int index, const long& value) {
     tag.Store(index, value);
     const long window = tag.driver.Window;
@@ -117,9 +116,7 @@ BrightnessTags::BrightnessTags(Driver& driver) :
         .choice  = [](Driver& d) {
             return FoldedChoice(d.BrightnessAuto, d.BrightnessManual, BrightnessIsAuto, -2, d.m_lBrightnessMax); },
         .text    = [](Driver& d, long value) { return LevelText(d, value, BrightnessIsAuto); },
-        .shown   = [](LongTag& tag, int index) {
-            const bool byHand = tag.driver.BrightnessManual.IsEnabled();
-            return LevelText(tag.driver, byHand ? tag.GetLong(index) : BrightnessIsAuto, BrightnessIsAuto); },
+        .shown   = ShowBrightness,
         .read    = ReadBrightness,
         .write   = WriteFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>,
         .parts   = BrightnessParts,

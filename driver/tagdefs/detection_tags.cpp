@@ -3,8 +3,6 @@
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
 
-static const std::vector<long> sidesAtPanel = {2122};       // the panel's control for the sides that are read
-
 // ---- TagBatchPartitionEx holds PatchcodeEnable above TagBatchPartition, TwainScanModeEx a mode for two switches
 static Choice Separations(Driver& d) {
     const Choice patchCodes = d.PatchcodeEnable.GetChoice(), partitions = d.TagBatchPartition.GetChoice();

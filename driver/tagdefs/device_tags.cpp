@@ -106,7 +106,7 @@ DeviceTags::DeviceTags(Driver& driver) :
         .texts   = {{0, "Automatic"}, {1, "Transparency"}, {2, "Flatbed"}, {3, "Feeder"}, {4, "Duplex"},
                     {5, "Back then Front"}, {6, "Back Only"}},
         .parts   = [](Driver& d) { return std::vector<SDKTagBaseC*>{&d.DocumentPlace, &d.ScanningSide}; },
-        .notify  = true, .panelItems = {2122} }),
+        .notify  = true, .panelItems = sidesAtPanel }),
 
     TwainScanMode(driver, {
         .name    = "TwainScanMode", .id = 5363, .saved = true,

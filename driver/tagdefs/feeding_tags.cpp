@@ -6,7 +6,6 @@
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
 
-static const std::vector<long> sidesAtPanel = {2122};       // the panel's control for the sides that are read
 static bool Has(Driver& d, unsigned long feature) { return (d.m_dwFeatures & feature) != 0; }
 
 // ---- Separation of jobs

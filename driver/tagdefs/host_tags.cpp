@@ -43,21 +43,14 @@ template<auto ofWindows> static Row<long> ShownFor(Row<long> row) {
 }
 // The back's own, while it has one. Otherwise it is that of the front.
 template<auto ofWindows, auto front> static Row<long> ShownForBack(Row<long> row) {
+    row = ShownFor<ofWindows>(row);
     row.enabled  = IsOn<&Driver::BrightnessBackEnabled>;
-    row.panel    = Panel::OffIn28;
-    row.choice   = [](Driver& d) { return (d.*ofWindows).GetChoice(); };
     row.disabled = [](Driver& d) { return (d.*front).GetLong(0); };
-    row.notify   = true;
     return row;
 }
 template<auto automatic, auto manual> static void WriteBrightness(LongTag& tag, int index, const long& value) {
     const long level = value == BrightnessIsAuto ? value : BrightnessLevel(tag.driver, value);
     WriteFolded<automatic, manual, BrightnessIsAuto>(tag, index, level);
-}
-static std::string ShowBrightness(LongTag& tag, int index) {
-    Driver& d = tag.driver;
-    const bool byHand = d.BrightnessManual.IsEnabled();
-    return LevelText(d, byHand ? tag.GetLong(index) : BrightnessIsAuto, BrightnessIsAuto);
 }
 static std::string ShowBackBrightness(LongTag& tag, int index) {
     Driver& d = tag.driver;
@@ -76,7 +69,6 @@ static long BackBrightnessOfFront(Driver& d) {
     return d.FilterTextEnhanced != 0 ? d.TextEnhanceBrightness : d.BrightnessManualFront;
 }
 
-static long MiddleContrast(Driver& d) { return (d.m_lContrastMax + 1) / 2; }
 static long ReadContrast(LongTag& tag, int) {
     constexpr long HAS_AUTOMATIC_CONTRAST = 4101;
     Driver& d = tag.driver;

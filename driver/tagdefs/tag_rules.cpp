@@ -42,6 +42,11 @@ long BrightnessLevel(Driver& driver, long value) {
 std::string LevelText(Driver& driver, long value, long isAuto) {
     return value == isAuto ? Translate(&driver, "Auto") : ToText(value);
 }
+std::string ShowBrightness(LongTag& tag, int index) {
+    const bool byHand = tag.driver.BrightnessManual.IsEnabled();
+    return LevelText(tag.driver, byHand ? tag.GetLong(index) : BrightnessIsAuto, BrightnessIsAuto);
+}
+long MiddleContrast(Driver& driver) { return (driver.m_lContrastMax + 1) / 2; }
 Rational NumberFromText(const std::string& text) {
     std::string number = text;
     FromLocaleDecimal(number);

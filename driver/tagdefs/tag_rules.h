@@ -11,6 +11,8 @@ template<auto setting> bool EnabledAs(Driver& driver) { return (driver.*setting)
 inline const std::vector<ValueText> quarterTurns = {
     {1, "0 degrees"}, {2, "90 degrees"}, {3, "180 degrees"}, {4, "270 degrees"}};
 
+inline const std::vector<long> sidesAtPanel = {2122};   // the panel's control for the sides that are read
+
 // Lengths in the user's unit and with the user's decimal separator. Pixels count at the given resolution.
 std::string LengthAsText(Driver& driver, const Rational& inches, RationalTag& resolution);
 Rational LengthFromText(Driver& driver, const std::string& text, RationalTag& resolution); // inches
@@ -35,6 +37,8 @@ template<auto automatic, auto manual, long isAuto> void WriteFolded(LongTag& tag
     if (value != isAuto) (d.*manual).SetLong(index, value);
 }
 std::string LevelText(Driver& driver, long value, long isAuto);
+std::string ShowBrightness(LongTag& tag, int index); // "Auto" while no level can be set
+long MiddleContrast(Driver& driver);
 
 Rational NumberFromText(const std::string& text); // "1/40" or "0.025", with either decimal separator
 
