@@ -75,10 +75,9 @@ void PageSizeC::RestoreValue() {
 }
 void PageSizeC::ApplyPageSize() {
     try {
-        ApplyRotation();
         PageDimensions page = GetPageDimensions();
+        SetPageDimensions(page, driver.TagRotationPage != 0);
         driver.m_lApplyPageRotation = 0;
-        if (driver.OptionUnit.IsOptionBit3()) SetPageDimensions(page, driver.TagRotationPage != 0);
         if (IsSideways(driver.DataOrientation)) page = page.Turned();
         driver.ImageWidthInch.Write(0, page.width);
         driver.ImageLengthInch.Write(0, page.length);
