@@ -125,8 +125,7 @@ void PlaceOnSensor(Driver& d, ForwardTags& tags, const ImageTerritoryInfo& image
 }
 
 bool IsSeparatorSheet(const PatchResult& patch) {
-    enum { PatchII = 9, PatchIII = 10, PatchI = 24 };
-    return patch.lCode == PatchII || patch.lCode == PatchIII || patch.lCode == PatchI;
+    return patch.lCode == PATCH_I || patch.lCode == PATCH_II || patch.lCode == PATCH_III;
 }
 } // namespace
 

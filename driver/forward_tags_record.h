@@ -3,6 +3,7 @@
 #include "KorClassLib/rational.h"
 #include "driver/barcode_info.h"
 #include <memory>
+#include <span>
 
 struct ForwardTags {
     long lImageWidth = 0, lImageLength = 0, lBitsPerSample = 0, lSamplesPerPixel = 0;
@@ -23,4 +24,6 @@ struct ForwardTags {
 };
 
 class FilterParameter;
+struct ForwardedField { const char* name; long ForwardTags::* from; long FilterParameter::* to; };
+std::span<const ForwardedField> GetForwardedFields(); // the whole numbers that both have
 void TakeForwardTags(const ForwardTags& tags, FilterParameter& parameter); // all that both have

@@ -29,29 +29,6 @@ std::string ErrorName(SDK_DRIVERC& driver, int code) {
     return driver.m_PanelLog.GetConstantString(code, name, sizeof name, 4, 0) < 0 ? "" : name;
 }
 
-using F = ForwardTags;
-struct ForwardField { const char* name; long F::* value; };
-constexpr ForwardField ForwardFields[] = {
-    {"lImageWidth", &F::lImageWidth}, {"lImageLength", &F::lImageLength}, {"lBitsPerSample", &F::lBitsPerSample},
-    {"lSamplesPerPixel", &F::lSamplesPerPixel}, {"lImaneNegaPosiPolarity", &F::lImaneNegaPosiPolarity},
-    {"lBrightness", &F::lBrightness}, {"lContrast", &F::lContrast}, {"lTrueImageWidth", &F::lTrueImageWidth},
-    {"lTrueImageLength", &F::lTrueImageLength}, {"lTrueBitsPerSample", &F::lTrueBitsPerSample},
-    {"lTrueSamplesPerPixel", &F::lTrueSamplesPerPixel}, {"lMargin", &F::lMargin},
-    {"lFilterEdgeEmphasisIntensity", &F::lFilterEdgeEmphasisIntensity}, {"lFilterCropDetect", &F::lFilterCropDetect},
-    {"lFilterCropMethod", &F::lFilterCropMethod}, {"lPhotometricInterpretation", &F::lPhotometricInterpretation},
-    {"lPlanarConfiguration", &F::lPlanarConfiguration}, {"lTransferWidthSync", &F::lTransferWidthSync},
-    {"lScanPageWidth", &F::lScanPageWidth}, {"lScanPageLength", &F::lScanPageLength}, {"lXPosition", &F::lXPosition},
-    {"lAbsoluteXPosition", &F::lAbsoluteXPosition}, {"lYPosition", &F::lYPosition},
-    {"lAbsoluteYPosition", &F::lAbsoluteYPosition}, {"lDpiImageSensorValidWidth", &F::lDpiImageSensorValidWidth},
-    {"lUpperOffset", &F::lUpperOffset}, {"lLowerOffset", &F::lLowerOffset}, {"lFrontDropOut", &F::lFrontDropOut},
-    {"lBackDropOut", &F::lBackDropOut}, {"lColorEnhance", &F::lColorEnhance},
-    {"lAEFaintAdjustment", &F::lAEFaintAdjustment}, {"lCondenserLensPosition", &F::lCondenserLensPosition},
-    {"lBorderMode", &F::lBorderMode}, {"lTransparencyType", &F::lTransparencyType},
-    {"lUsedBitsPerSample", &F::lUsedBitsPerSample}, {"lAddScaleWidth", &F::lAddScaleWidth},
-    {"lAddScaleLength", &F::lAddScaleLength}, {"lBorderMaginMM", &F::lBorderMaginMM},
-    {"lTextEnhancedMode", &F::lTextEnhancedMode}, {"lTextEnhancedBrightness", &F::lTextEnhancedBrightness},
-    {"lPagePackingMode", &F::lPagePackingMode}, {"lCompression", &F::lCompression}};
-
 using A = ADDONINFO;
 struct AddonField { const char* name; long A::* value; };
 constexpr AddonField AddonFields[] = {
@@ -65,7 +42,7 @@ void LogField(const char* record, const char* name, long value) {
     WriteDriverLogF("%s->%s = %ld (0x%08lx)", record, name, value, static_cast<unsigned long>(value));
 }
 void DumpForwardTags(const ForwardTags& tags) {
-    for (const auto& [name, value] : ForwardFields) LogField("lpForwardTags", name, tags.*value);
+    for (const ForwardedField& field : GetForwardedFields()) LogField("lpForwardTags", field.name, tags.*field.from);
     LogField("lpForwardTags", "lScannerState", long(tags.lScannerState));
     LogField("lpForwardTags", "lScannerState2", long(tags.lScannerState2));
     const auto logRatio = [](const char* name, const Rational& ratio) {

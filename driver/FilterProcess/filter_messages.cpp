@@ -17,31 +17,55 @@ constexpr StoredTag StoredTags[] = {
     {TagId::SamplesPerPixel, &P::SamplesPerPixel, false}, {TagId::PlanarConfiguration, &P::Planar, false}};
 
 using F = ForwardTags;
-struct ForwardedField { long F::* from; long P::* to; };
 constexpr ForwardedField ForwardedFields[] = {
-    {&F::lImageWidth, &P::Width}, {&F::lImageLength, &P::Length}, {&F::lBitsPerSample, &P::BitsPerSample},
-    {&F::lSamplesPerPixel, &P::SamplesPerPixel}, {&F::lImaneNegaPosiPolarity, &P::NegaPosi},
-    {&F::lBrightness, &P::Brightness}, {&F::lContrast, &P::Contrast}, {&F::lTrueImageWidth, &P::TrueWidth},
-    {&F::lTrueImageLength, &P::TrueLength}, {&F::lTrueBitsPerSample, &P::TrueBitsPerSample},
-    {&F::lTrueSamplesPerPixel, &P::TrueSamplesPerPixel}, {&F::lMargin, &P::Margin},
-    {&F::lFilterEdgeEmphasisIntensity, &P::EdgeEmphasis}, {&F::lFilterCropDetect, &P::CropDetect},
-    {&F::lFilterCropMethod, &P::CropMethod}, {&F::lPhotometricInterpretation, &P::Photo},
-    {&F::lPlanarConfiguration, &P::Planar}, {&F::lTransferWidthSync, &P::TransferWidthSync},
-    {&F::lScanPageWidth, &P::ScanPageWidth}, {&F::lScanPageLength, &P::ScanPageLength}, {&F::lXPosition, &P::XPosition},
-    {&F::lAbsoluteXPosition, &P::AbsoluteXPosition}, {&F::lYPosition, &P::YPosition},
-    {&F::lAbsoluteYPosition, &P::AbsoluteYPosition}, {&F::lDpiImageSensorValidWidth, &P::ImageSensorValidWidth},
-    {&F::lUpperOffset, &P::UpperOffsetLine}, {&F::lLowerOffset, &P::LowerOffsetLine},
-    {&F::lFrontDropOut, &P::FrontDropOut}, {&F::lBackDropOut, &P::BackDropOut}, {&F::lColorEnhance, &P::ColorEmphasis},
-    {&F::lAEFaintAdjustment, &P::AEFaintAdjustment}, {&F::lCondenserLensPosition, &P::CondenserLensPosition},
-    {&F::lBorderMode, &P::BorderMode}, {&F::lTransparencyType, &P::TransparencyType},
-    {&F::lUsedBitsPerSample, &P::UsedBitsPerSample}, {&F::lAddScaleWidth, &P::AddScaleWidth},
-    {&F::lAddScaleLength, &P::AddScaleLength}, {&F::lBorderMaginMM, &P::BoderMaginMM},
-    {&F::lTextEnhancedMode, &P::TextEnhancedMode}, {&F::lTextEnhancedBrightness, &P::TextEnhancedBrightness},
-    {&F::lPagePackingMode, &P::Page_Packing_Mode}, {&F::lCompression, &P::Comp}};
+    {"lImageWidth", &F::lImageWidth, &P::Width},
+    {"lImageLength", &F::lImageLength, &P::Length},
+    {"lBitsPerSample", &F::lBitsPerSample, &P::BitsPerSample},
+    {"lSamplesPerPixel", &F::lSamplesPerPixel, &P::SamplesPerPixel},
+    {"lImaneNegaPosiPolarity", &F::lImaneNegaPosiPolarity, &P::NegaPosi},
+    {"lBrightness", &F::lBrightness, &P::Brightness},
+    {"lContrast", &F::lContrast, &P::Contrast},
+    {"lTrueImageWidth", &F::lTrueImageWidth, &P::TrueWidth},
+    {"lTrueImageLength", &F::lTrueImageLength, &P::TrueLength},
+    {"lTrueBitsPerSample", &F::lTrueBitsPerSample, &P::TrueBitsPerSample},
+    {"lTrueSamplesPerPixel", &F::lTrueSamplesPerPixel, &P::TrueSamplesPerPixel},
+    {"lMargin", &F::lMargin, &P::Margin},
+    {"lFilterEdgeEmphasisIntensity", &F::lFilterEdgeEmphasisIntensity, &P::EdgeEmphasis},
+    {"lFilterCropDetect", &F::lFilterCropDetect, &P::CropDetect},
+    {"lFilterCropMethod", &F::lFilterCropMethod, &P::CropMethod},
+    {"lPhotometricInterpretation", &F::lPhotometricInterpretation, &P::Photo},
+    {"lPlanarConfiguration", &F::lPlanarConfiguration, &P::Planar},
+    {"lTransferWidthSync", &F::lTransferWidthSync, &P::TransferWidthSync},
+    {"lScanPageWidth", &F::lScanPageWidth, &P::ScanPageWidth},
+    {"lScanPageLength", &F::lScanPageLength, &P::ScanPageLength},
+    {"lXPosition", &F::lXPosition, &P::XPosition},
+    {"lAbsoluteXPosition", &F::lAbsoluteXPosition, &P::AbsoluteXPosition},
+    {"lYPosition", &F::lYPosition, &P::YPosition},
+    {"lAbsoluteYPosition", &F::lAbsoluteYPosition, &P::AbsoluteYPosition},
+    {"lDpiImageSensorValidWidth", &F::lDpiImageSensorValidWidth, &P::ImageSensorValidWidth},
+    {"lUpperOffset", &F::lUpperOffset, &P::UpperOffsetLine},
+    {"lLowerOffset", &F::lLowerOffset, &P::LowerOffsetLine},
+    {"lFrontDropOut", &F::lFrontDropOut, &P::FrontDropOut},
+    {"lBackDropOut", &F::lBackDropOut, &P::BackDropOut},
+    {"lColorEnhance", &F::lColorEnhance, &P::ColorEmphasis},
+    {"lAEFaintAdjustment", &F::lAEFaintAdjustment, &P::AEFaintAdjustment},
+    {"lCondenserLensPosition", &F::lCondenserLensPosition, &P::CondenserLensPosition},
+    {"lBorderMode", &F::lBorderMode, &P::BorderMode},
+    {"lTransparencyType", &F::lTransparencyType, &P::TransparencyType},
+    {"lUsedBitsPerSample", &F::lUsedBitsPerSample, &P::UsedBitsPerSample},
+    {"lAddScaleWidth", &F::lAddScaleWidth, &P::AddScaleWidth},
+    {"lAddScaleLength", &F::lAddScaleLength, &P::AddScaleLength},
+    {"lBorderMaginMM", &F::lBorderMaginMM, &P::BoderMaginMM},
+    {"lTextEnhancedMode", &F::lTextEnhancedMode, &P::TextEnhancedMode},
+    {"lTextEnhancedBrightness", &F::lTextEnhancedBrightness, &P::TextEnhancedBrightness},
+    {"lPagePackingMode", &F::lPagePackingMode, &P::Page_Packing_Mode},
+    {"lCompression", &F::lCompression, &P::Comp}};
 } // namespace
 
+std::span<const ForwardedField> GetForwardedFields() { return ForwardedFields; }
+
 void TakeForwardTags(const ForwardTags& tags, FilterParameter& parameter) {
-    for (const auto& [from, to] : ForwardedFields) parameter.*to = tags.*from;
+    for (const auto& [name, from, to] : ForwardedFields) parameter.*to = tags.*from;
     parameter.ScannerState = tags.lScannerState;
     parameter.ScannerState2 = tags.lScannerState2;
     parameter.ImageWidthRatio = tags.ratImageWidthPercentage;

@@ -16,6 +16,9 @@ struct ImageParameterRecord {
 
 struct TranStatus { unsigned long dwLines = 0, dwLineBytes = 0, dwTranByteCount = 0; }; // of one read
 
+enum PatchCode : long {
+    PATCH_II = 9, PATCH_III = 10, PATCH_TRANSFER = 11, PATCH_I = 24, PATCH_IV = 25, PATCH_VI = 26
+};
 struct PatchResult {
     bool bDetected = false, bBatchSep = false;
     long lCode = 0, lSepKind = 0;

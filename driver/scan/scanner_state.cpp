@@ -23,9 +23,6 @@ void SDK_DRIVERC::AllReset(unsigned long set, unsigned long clear) {
 
 namespace {
 constexpr long EjectsSheet = 2; // the separator gives no image
-enum PatchCode : long {
-    PATCH_II = 9, PATCH_III = 10, PATCH_TRANSFER = 11, PATCH_I = 24, PATCH_IV = 25, PATCH_VI = 26
-};
 
 void PutLong(SDK_DRIVERC& driver, int id, long value) {
     driver.PutBuffer(driver.m_qScan, std::make_unique<SDKMsgTagLongC>(id, value));
