@@ -2,6 +2,7 @@
 #include "driver/driver_log.h"
 #include "driver/scsi/command_set.h"
 #include "driver/sdk_driver.h"
+#include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/byte_helpers.h"
 
 static long WholeNumber(RationalTag& tag) { return Rational(tag).IntegerPart(); }
@@ -36,9 +37,9 @@ void SDK_DRIVERC::SetWindow(bool, long, long, long, long, long) {
         window.Set<"ImageComposition">(Grey);
         window.Set<"BitsPerPixel">(8);
         window.Set<"Contrast">(Rational((Contrast - 1) * 254, 6).IntegerPart() + 1); // 1 to 7 become 1 to 255
-    } else if (const long pattern = Dither.GetChoice().FindAscii(Dither).value; pattern > 1) {
+    } else if (const long pattern = DitherPattern(*this); pattern > 0) {
         window.Set<"ImageComposition">(Halftone);
-        window.Set<"HalftonePattern">(pattern - 1);
+        window.Set<"HalftonePattern">(pattern);
     } else {
         window.Set<"ImageComposition">(LineArt);
         window.Set<"Threshold">(Brightness);
