@@ -48,12 +48,12 @@ void LogRequest(const ScsiRequest& request) {
     static constexpr const char* Titles[] = {"Exececute Commmand:\n", "Read Data Command:\n", "Write Command:\n"};
     if (request.cdbLayout) {
         SDKDebugPrint(CommandLog, "%s", Titles[static_cast<int>(request.phase)]);
-        request.cdbLayout->DumpCdb(2);
+        request.cdbLayout->DumpCdb(CommandLog);
     }
     const bool writes = request.phase == DataPhase::Write;
     if (writes && request.dataLayout) {
         SDKDebugPrint(CommandLog, "Write Data:\n");
-        request.dataLayout->DumpCdb(4);
+        request.dataLayout->DumpCdb(CommandDataLog);
     } else if (writes) {
         SDKDebugDump(CommandDataLog, "Write Data", request.data);
     }
@@ -66,11 +66,11 @@ void LogAnswer(const ScsiRequest& request) {
     if (request.phase != DataPhase::Read) return;
     if (!request.dataLayout) return SDKDebugDump(CommandDataLog, "Read Data", request.data);
     SDKDebugPrint(CommandLog, "Returned Data:\n");
-    request.dataLayout->DumpCdb(4);
+    request.dataLayout->DumpCdb(CommandDataLog);
 }
 
 void LogInquiry(ConstBytes answer) {
     Command<InquiryData> data;
     data.CopyFrom(answer);
-    data.DumpCdb(4);
+    data.DumpCdb(CommandDataLog);
 }

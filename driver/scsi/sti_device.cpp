@@ -198,7 +198,7 @@ void StiDevice::ExecuteSti(const ScsiRequest& request) {
 void StiDevice::RequestSense(SDKCmdC& sense) const {
     sense.CopyFrom(m_bUseAspi ? m_Aspi.GetSense() : ConstBytes(m_abSense));
     SDKDebugPrint(CommandLog, "Got Sense Data:\n");
-    sense.DumpCdb(4);
+    sense.DumpCdb(CommandDataLog);
 }
 
 void StiDevice::CheckError(int code, const unsigned char* request) {
