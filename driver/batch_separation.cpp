@@ -79,7 +79,7 @@ bool SDK_DRIVERC::TwainExecBatchSep(bool duringRead) {
 
 // A page of one empty line stands for the separator. Mode 100 sends it without its description.
 void SDK_DRIVERC::BatchSeparationByCaseColorMode(long mode) {
-    constexpr long OnlyData = 100, Jpeg = 6, WholeBytes = 4;
+    constexpr long OnlyData = 100, WholeBytes = 4;
     constexpr long Rgb = 2, PixelByPixel = 1;
     WriteDriverLog("BatchSeparationByCaseColorMode Start");
     const long width = (m_MaxWidth * XResolution).IntegerPart(), lines = 1;

@@ -24,7 +24,6 @@ bool SizeIsFoundInImage(Driver& d, bool forFilterThread) {
 
 // The processing that the settings ask for. The scanner does shading, gamma and edges itself.
 void SetRequests(Driver& d, ForwardTags& tags, bool forFilterThread, bool enhancesText) {
-    constexpr long DitherPatternOfScanner = 1;
     const bool front = d.m_bKor_Front;
     const bool blankSkip = d.TagReadPage & SidesCode::SkipBlank, prescan = d.TagPreScan != 0;
     using enum FilterState;

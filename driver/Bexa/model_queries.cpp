@@ -21,8 +21,7 @@ Rational BexaDriver::GetMaxLengthInches() {
 // ---- Whether one scan does for several purposes ----
 
 bool BexaDriver::IsImageAnalysable() {
-    constexpr long Uncompressed = 1, DitherPatternOfScanner = 1;
-    return m_lPageCompression == Uncompressed && BitsPerSample == 1 && SamplesPerPixel == 1 &&
+    return m_lPageCompression == NoCompression && BitsPerSample == 1 && SamplesPerPixel == 1 &&
            FilterTextEnhanced == 0 && DitherPattern(*this) != DitherPatternOfScanner;
 }
 bool BexaDriver::IsImageAutoSize() { return TagAutoSize != 0 && !m_ReSamplingSides.IsBoth() && IsImageAnalysable(); }

@@ -30,7 +30,7 @@ void SetEnhancedText(Driver& driver, WindowData& window) {
 }
 
 void SetFormatOfSettings(Driver& driver, WindowData& window) {
-    constexpr long Jpeg = 6, JpegOfScanner = 0x80, DitherPatternOfScanner = 1, AutomaticExposure = 3;
+    constexpr long JpegOfScanner = 0x80, AutomaticExposure = 3;
     const long samples = driver.SamplesPerPixel, bits = driver.BitsPerSample;
     if (bits != 1 && driver.TagPreScan == 0 && driver.Compression == Jpeg) {
         window.Set<"CompressionType">(JpegOfScanner);

@@ -63,7 +63,7 @@ static bool IsContrastManual(Driver& d) {
     if (d.m_HostAppInfo.bContrastAlways) return true;
     const int kind = d.GetImageKind();
     if (d.Gamma != 0 || !d.m_bAutoContrast[kind]) return false;
-    return kind != ImageKind::BiLevel || (d.FilterTextEnhanced == 0 && DitherPattern(d) != 1);
+    return kind != ImageKind::BiLevel || (d.FilterTextEnhanced == 0 && DitherPattern(d) != DitherPatternOfScanner);
 }
 // Contrast is automatic where no level can be set, and only there.
 static Choice ContrastAutoChoice(Driver& d) {

@@ -3,7 +3,6 @@
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/localisation.h"
 
-enum : long { NoCompression = 1, Group3 = 3, Jpeg = 6, Jbig = 34661 };
 enum : long { WhiteIsZero, BlackIsZero, Rgb, Palette };     // PhotoMetric
 enum : long { OptimizedPalette = 2, FixedPalette = 3 };     // ColorReductMethod
 

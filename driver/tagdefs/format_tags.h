@@ -2,6 +2,8 @@
 #pragma once
 #include "driver/tagdefs/member_tag.h"
 
+enum : long { NoCompression = 1, Group3 = 3, Jpeg = 6, Jbig = 34661 }; // values of Compression
+
 struct FormatTags {
     explicit FormatTags(Driver& driver);
     LongTag Mode, SamplesPerPixel, BitsPerSample, PhotoMetric, ScanBitsPerPixel, ModeLimit, Compression;

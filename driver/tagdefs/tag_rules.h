@@ -23,6 +23,7 @@ Row<long> SavedSwitch(const char* name, int id, std::optional<Cell<bool>> enable
 bool HasFlatbedAndFeeder(Driver& driver);
 bool SidesScanDifferently(Driver& driver);      // a scan runs, and its settings are not the same for both sides
 long DitherPattern(Driver& driver);             // its place in the list of patterns; 0: none
+constexpr long DitherPatternOfScanner = 1;
 long BrightnessLevel(Driver& driver, long value); // -2, -1 and 0 stand for levels of the model
 
 // Brightness and contrast fold a switch and a level into one value. One of its values stands for "automatic".
