@@ -67,6 +67,19 @@ long CRegistryKey::Set(const char* name, DWORD type, const void* data, DWORD siz
     return RegSetValueExA(m_hKey, name, 0, type, static_cast<const BYTE*>(data), size);
 }
 
+std::vector<std::string> CRegistryKey::GetSubKeyNames(size_t longest) const {
+    std::vector<std::string> names;
+    std::string name(longest + 1, '\0');
+    for (DWORD i = 0;; ++i) {
+        DWORD size = DWORD(name.size());
+        const long result = RegEnumKeyExA(m_hKey, i, name.data(), &size, nullptr, nullptr, nullptr, nullptr);
+        if (result == ERROR_SUCCESS)
+            names.push_back(name.c_str());
+        else if (result != ERROR_MORE_DATA)
+            return names;
+    }
+}
+
 long CRegistryKey::SetDword(DWORD value, const char* name) { return Set(name, REG_DWORD, &value, sizeof value); }
 
 long CRegistryKey::SetString(const std::string& text, const char* name) {

@@ -2,6 +2,7 @@
 #pragma once
 #include "platform/windows.h"
 #include <string>
+#include <vector>
 
 constexpr char MakerKey[] = "Software\\Orvik Electronics Inc.\\"; // of a user; a key for each scanner lies below
 
@@ -30,6 +31,7 @@ public:
     long Query16(void* buffer, const char* name) const;                  // at most 16 bytes
     DWORD GetDword(const char* name, DWORD fallback) const;
     std::string GetString(const char* name, const std::string& fallback = {}) const;
+    std::vector<std::string> GetSubKeyNames(size_t longest) const; // a longer name is passed over
 
     long SetDword(DWORD value, const char* name);
     long SetString(const std::string& text, const char* name);

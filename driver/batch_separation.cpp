@@ -1,4 +1,5 @@
 // New jobs within a stack: who may ask for one, and how the host learns of it
+#include "KorClassLib/round_up.h"
 #include "KorClassLib/throw_error.h"
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
@@ -79,7 +80,7 @@ bool SDK_DRIVERC::TwainExecBatchSep(bool duringRead) {
 
 // A page of one empty line stands for the separator. Mode 100 sends it without its description.
 void SDK_DRIVERC::BatchSeparationByCaseColorMode(long mode) {
-    constexpr long OnlyData = 100, WholeBytes = 4;
+    constexpr long OnlyData = 100;
     constexpr long Rgb = 2, PixelByPixel = 1;
     WriteDriverLog("BatchSeparationByCaseColorMode Start");
     const long width = (m_MaxWidth * XResolution).IntegerPart(), lines = 1;
@@ -101,7 +102,7 @@ void SDK_DRIVERC::BatchSeparationByCaseColorMode(long mode) {
         }
     }
     const long bytes = IsImageKind(ImageKind::BiLevel) ? (width + 7) / 8 : width;
-    const long lineBytes = (bytes + WholeBytes - 1) / WholeBytes * WholeBytes * SamplesPerPixel;
+    const long lineBytes = RoundUp(bytes, 4) * SamplesPerPixel;
     if (Compression != Jpeg) PutBuffer(m_qScan, Zeros(lineBytes * lines)); // nothing here compresses a line
     WriteDriverLog("BatchSeparationByCaseColorMode End");
 }

@@ -1,4 +1,5 @@
 #include "sdklib/image_processing.h"
+#include "KorClassLib/shared_library.h"
 #include "KorClassLib/throw_error.h"
 #include "sdklib/driver_base.h"
 #include "sdklib/localisation.h"
@@ -121,7 +122,7 @@ static std::string ModuleFolder() {
     return folder + "\\TAVRO\\";
 }
 static void TellModule(HMODULE module, long value) {
-    if (const auto entry = reinterpret_cast<void (*)(long)>(GetProcAddress(module, "PixMain2"))) entry(value);
+    if (const auto entry = FindFunction<void (*)(long)>(module, "PixMain2")) entry(value);
 }
 
 ImageProcessing::ImageProcessing(SDKDriverBaseC& driver) : m_hModule(GetModuleHandleA("PIXIP.PXN")) {

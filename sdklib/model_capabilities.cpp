@@ -1,5 +1,6 @@
 // What the model can do, read from its parameter table; and the scan area in pixels, as the scanner's grid allows it
 #include "sdklib/model_capabilities.h"
+#include "KorClassLib/round_up.h"
 #include "sdklib/driver_base.h"
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/measurement.h"
@@ -278,7 +279,6 @@ long SDKDriverBaseC::GetAxisGrid(const long (&inPixelsOrBytes)[2], int index) {
 static Rational Resolution(SDKDriverBaseC& driver, int axis) {
     return ValueOf(axis == 1 ? driver.m_pXResolutionTag : driver.m_pYResolutionTag, Rational(300));
 }
-static long RoundUp(long value, long step) { return (value + step - 1) / step * step; }
 
 AxisLimits SDKDriverBaseC::GetAxisLimits(int axis) {
     const Rational resolution = Resolution(*this, axis);

@@ -7,7 +7,6 @@
 #include <algorithm>
 
 namespace {
-constexpr long FromStackQuestion = 0x1000; // flag of a scan that the host's question for paper started
 
 const char* NameOf(int result) {
     switch (result) {
@@ -126,7 +125,7 @@ long PageLoop::ChooseSource(long feeder) {
         SDKDebugPrint(ScanLog, "ScanPages() had automatic; but page loaded so switching to FEEDER\n");
         return ScanType::Feeder;
     }
-    if (m_lFlags & FromStackQuestion) ThrowError(PixError::NoPage);
+    if (m_lFlags & ScanSession::FromStackQuestion) ThrowError(PixError::NoPage);
     SDKDebugPrint(ScanLog, "ScanPages() had automatic; no page loaded, so going to FLATBED\n");
     return ScanType::Flatbed;
 }
@@ -136,7 +135,7 @@ void PageLoop::SelectSource() {
     if (type == ScanType::Feeder && std::exchange(m_bFlatbedNext, false)) {
         SDKDebugPrint(ScanLog, "ScanPages() trying flatbed\n");
         type = ScanType::Flatbed;
-        if (m_lFlags & FromStackQuestion) {
+        if (m_lFlags & ScanSession::FromStackQuestion) {
             SDKDebugPrint(ScanLog, "ScanPages() not trying flatbed because it's only a stack message\n");
             ThrowError(PixError::NoPage);
         }

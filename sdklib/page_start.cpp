@@ -63,7 +63,7 @@ void LaunchScan(SDKDriverBaseC& driver, bool startedByPage) {
     driver.Join();
     driver.CopyTagsForScan();
     driver.m_bScanning = true;
-    driver.m_dwScanFlags = startedByPage ? 0x2000 : 0x1000;
+    driver.m_dwScanFlags = startedByPage ? ScanSession::FromPageStart : ScanSession::FromStackQuestion;
     try {
         {
             const auto scanSettings = StepOnHostThread(driver);

@@ -35,6 +35,7 @@ struct ScanSession {
     // Requests to the scan thread
     std::atomic<bool> m_bScanCancel = false;
     std::atomic<bool> m_bScanStop = false;
+    enum ScanFlag : unsigned long { FromStackQuestion = 0x1000, FromPageStart = 0x2000 }; // which message started it
     unsigned long m_dwScanFlags = 0;
     long m_dwPagesToScan = 0;
 

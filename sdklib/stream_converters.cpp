@@ -1,5 +1,6 @@
 // The layers of the scan queue that change how pixels are stored
 #include "KorClassLib/bit_lines.h"
+#include "KorClassLib/round_up.h"
 #include "sdklib/stream_layers.h"
 #include "sdklib/tag_ids.h"
 #include <algorithm>
@@ -11,7 +12,7 @@ constexpr long PLANE_PER_LINE = 5000; // each line comes as a line of red, one o
 
 size_t BytesOf(long long bits) { return bits > 0 ? static_cast<size_t>((bits + 7) / 8) : 0; }
 size_t Aligned(size_t bytes, long alignment) {
-    return alignment > 1 ? (bytes + alignment - 1) / alignment * alignment : bytes;
+    return RoundUp(bytes, std::max(alignment, 1l));
 }
 
 // ---- Colour planes become pixels; the padding of lines goes ----

@@ -1,5 +1,5 @@
 #include "sdklib/thresholder.h"
-#include "platform/windows.h"
+#include "KorClassLib/shared_library.h"
 #include "sdklib/debug_log.h"
 #include <cstring>
 
@@ -8,8 +8,7 @@ static HMODULE Library(const SDKThresholderC& thresholder) { return static_cast<
 
 static bool BindFunctions(SDKThresholderC& thresholder) {
     const auto bind = [&](auto& function, const char* name) {
-        function =
-            reinterpret_cast<std::remove_reference_t<decltype(function)>>(GetProcAddress(Library(thresholder), name));
+        function = FindFunction<std::remove_reference_t<decltype(function)>>(Library(thresholder), name);
         return function != nullptr;
     };
     return bind(thresholder.ThrVerLen, "ThrVerLen") && bind(thresholder.ThrVerCopy, "ThrVerCopy") &&

@@ -1,12 +1,11 @@
 // Messages with image data: their size, their sides, their colour planes
+#include "KorClassLib/round_up.h"
 #include "driver/sdk_driver.h"
 #include <algorithm>
 
 namespace {
 constexpr size_t ReadSize = 0x100000, BlockSize = 0x10000;
 enum SplitMode { FrontOnly = 1, BackOnly, FrontAndBack, BackAndFront };
-
-size_t RoundUp(size_t value, size_t step) { return (value + step - 1) / step * step; }
 } // namespace
 
 DataMsgPtr SDK_DRIVERC::AllocateReadBuffer() { return std::make_unique<SDKMsgDataC>(ReadSize); }

@@ -5,21 +5,13 @@
 PageSizeStore::PageSizeStore(const std::string& scannerKeyName) :
     m_szScanner(MakerKey + scannerKeyName) {}
 
+static constexpr size_t LongestName = 255;
+
 // The key of a size, or the one above all sizes
 long PageSizeStore::Open(CRegistryKey& key, const std::string& name) const {
     return key.Open(HKEY_CURRENT_USER, m_szScanner + "\\PageSize" + (name.empty() ? "" : "\\" + name), KEY_ALL_ACCESS);
 }
 
-static std::vector<std::string> ReadNames(const CRegistryKey& store) {
-    std::vector<std::string> names;
-    char name[256];
-    for (DWORD i = 0;; ++i) {
-        DWORD size = sizeof name;
-        const long result = RegEnumKeyExA(store.Get(), i, name, &size, nullptr, nullptr, nullptr, nullptr);
-        if (result == ERROR_SUCCESS) names.push_back(name);
-        else if (result != ERROR_MORE_DATA) return names; // a name that is too long is passed over
-    }
-}
 static bool ReadFlag(const CRegistryKey& key, const char* name) {
     BYTE flag = 0;
     DWORD size = sizeof flag;
@@ -47,7 +39,7 @@ std::vector<StoredPageSize> PageSizeStore::Read() const {
     std::vector<StoredPageSize> sizes;
     CRegistryKey store;
     if (Open(store) != ERROR_SUCCESS) return sizes;
-    for (const std::string& name : ReadNames(store)) {
+    for (const std::string& name : store.GetSubKeyNames(LongestName)) {
         CRegistryKey key;
         if (key.Open(store.Get(), name) != ERROR_SUCCESS) continue;
         const StoredPageSize size = ReadSize(key, name);
@@ -62,7 +54,7 @@ long PageSizeStore::Save(StoredPageSize size) {
     if (size.name.empty()) return ERROR_INVALID_PARAMETER;
     CRegistryKey store, key;
     if (const long result = store.Create(HKEY_CURRENT_USER, m_szScanner + "\\PageSize")) return result;
-    if (size.index == -1) size.index = static_cast<long>(ReadNames(store).size());
+    if (size.index == -1) size.index = static_cast<long>(store.GetSubKeyNames(LongestName).size());
     if (const long result = key.Create(store.Get(), size.name)) return result;
 
     const StoredPageSize before = ReadSize(key, size.name);
@@ -87,7 +79,7 @@ long PageSizeStore::Delete(const std::string& name) {
     deleted.Close();
     if (const long result = store.DeleteSubKey(name)) return result;
 
-    for (const std::string& other : ReadNames(store)) {
+    for (const std::string& other : store.GetSubKeyNames(LongestName)) {
         CRegistryKey key;
         if (key.Open(store.Get(), other, KEY_ALL_ACCESS) != ERROR_SUCCESS) continue;
         const long place = static_cast<long>(key.GetDword("Index", -1));

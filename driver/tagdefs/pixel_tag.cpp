@@ -1,4 +1,5 @@
 #include "driver/tagdefs/pixel_tag.h"
+#include "KorClassLib/round_up.h"
 #include "driver/sdk_driver.h"
 #include <algorithm>
 
@@ -18,7 +19,6 @@ void PixelTagC::WriteOwn(int, const long& pixels) {
     m_Inches.SetRational(0, pixels / Rational(m_Inches.GetResolution()));
 }
 
-static long RoundUp(long value, long step) { return (value + step - 1) / step * step; }
 
 Choice PixelTagC::OwnChoice() {
     if (!m_Inches.IsEnabled()) {

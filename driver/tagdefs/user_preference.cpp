@@ -88,15 +88,8 @@ Choice UserPreferenceC::OwnChoice() {
     if (m_szKeyName.empty()) return TextTag::OwnChoice();
     std::vector<SDKChoiceAsciiEntryC> names = {{""}};
     CRegistryKey store;
-    if (store.Open(HKEY_CURRENT_USER, m_szKeyName) == ERROR_SUCCESS) {
-        char name[MAX_NAME + 1];
-        for (DWORD i = 0;; ++i) {
-            DWORD size = sizeof name;
-            const long result = RegEnumKeyExA(store.Get(), i, name, &size, nullptr, nullptr, nullptr, nullptr);
-            if (result == ERROR_SUCCESS) names.push_back({name});
-            else if (result != ERROR_MORE_DATA) break;      // a name that is too long is passed over
-        }
-    }
+    if (store.Open(HKEY_CURRENT_USER, m_szKeyName) == ERROR_SUCCESS)
+        for (std::string& name : store.GetSubKeyNames(MAX_NAME)) names.push_back({std::move(name)});
     return Texts(std::move(names), "");
 }
 

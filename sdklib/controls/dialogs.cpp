@@ -1,5 +1,6 @@
 // The driver's dialogs. The module exports up to three functions for each: at its start, at OK, and after Cancel.
 #include "KorClassLib/scoped_value.h"
+#include "KorClassLib/shared_library.h"
 #include "KorClassLib/throw_error.h"
 #include "platform/module_exports.h"
 #include "sdklib/debug_log.h"
@@ -16,7 +17,7 @@ constexpr WORD English = 1033;
 using Handler = long (*)(SDKDriverBaseC*, HWND);
 
 Handler FindHandler(const std::string& name) {
-    return reinterpret_cast<Handler>(GetProcAddress(platform::DriverModule(), name.c_str()));
+    return FindFunction<Handler>(platform::DriverModule(), name.c_str());
 }
 long CallHandler(const SDKDialogParamC& param, const char* event) {
     const Handler handler = FindHandler("_" + param.name + "_" + event + "@8");

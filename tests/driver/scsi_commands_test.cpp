@@ -1,25 +1,15 @@
 // What goes over the wire: each command and its data, as they are built and with fields set
 #include "driver/scsi/command_set.h"
-#include <cstdio>
+#include "tests/hex.h"
 #include <functional>
 #include <gtest/gtest.h>
 
 namespace {
 
-std::string Hex(ConstBytes bytes) {
-    std::string text;
-    for (const unsigned char byte : bytes) {
-        char pair[4];
-        std::snprintf(pair, sizeof pair, text.empty() ? "%02X" : " %02X", byte);
-        text += pair;
-    }
-    return text;
-}
-
 template <const auto& Layout> std::string Built(std::function<void(Command<Layout>&)> fill = [](auto&) {}) {
     Command<Layout> command;
     fill(command);
-    return Hex(command.GetBuffer());
+    return ToHex(command.GetBuffer());
 }
 
 std::string Zeros(int count) {
@@ -92,7 +82,7 @@ TEST(ScsiCommands, FieldsKeepTheirNeighbours) {
     page.Set<"BATCH">(2);     // none
     page.Set<"AUTO_SIZE">(1);
     page.Set<"MaximumNumberOfDocumentsInBatchMode">(0x12345);
-    EXPECT_EQ(Hex(page.GetBuffer().subspan(10, 4)), "A0 00 23 45");
+    EXPECT_EQ(ToHex(page.GetBuffer().subspan(10, 4)), "A0 00 23 45");
     EXPECT_EQ(page.Get<"MF">(), 1);
     EXPECT_EQ(page.Get<"PageCode">(), 0x32);
     EXPECT_EQ(page.Get<"MaximumNumberOfDocumentsInBatchMode">(), 0x2345);

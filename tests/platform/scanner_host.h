@@ -3,6 +3,7 @@
 #include "platform/aspi.h"
 #include "platform/scanner_testing.h"
 #include "platform/testing.h"
+#include "tests/hex.h"
 
 #include <cstdlib>
 #include <gtest/gtest.h>
@@ -18,16 +19,6 @@ inline Bytes FromHex(std::string_view text) {
             bytes.push_back(static_cast<BYTE>(std::strtoul(std::exchange(digits, {}).c_str(), nullptr, 16)));
     }
     return bytes;
-}
-
-inline std::string ToHex(std::span<const BYTE> bytes) {
-    std::string text;
-    char digits[4];
-    for (const BYTE byte : bytes) {
-        std::snprintf(digits, sizeof digits, text.empty() ? "%02X" : " %02X", byte);
-        text += digits;
-    }
-    return text;
 }
 
 struct Reply {
