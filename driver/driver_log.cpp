@@ -211,5 +211,19 @@ void WriteBinaryImage(ConstBytes image, bool last, bool jpeg) {
     path.clear();
 }
 
+std::string HexExcerpt(ConstBytes bytes, size_t most, size_t beginning) {
+    constexpr size_t End = 10;
+    constexpr char Digits[] = "0123456789ABCDEF";
+    if (bytes.size() > most)
+        return HexExcerpt(bytes.first(beginning), most, 0) + "... " + HexExcerpt(bytes.last(End), most, 0);
+    std::string text;
+    for (const unsigned char byte : bytes) {
+        text += Digits[byte >> 4];
+        text += Digits[byte & 15];
+        text += ' ';
+    }
+    return text;
+}
+
 void SetThreadLogName(const char* name) { t_ThreadName = name; }
 void ClearThreadLogName() { t_ThreadName = Unnamed; }

@@ -13,5 +13,6 @@ void WriteDriverLog(const std::string& text);
 void WriteDriverLogF(const char* format, ...) __attribute__((format(printf, 1, 2))); // formats nothing while it is off
 void WriteUserLogF(const char* logName, const char* format, ...) __attribute__((format(printf, 2, 3))); // always
 void WriteBinaryImage(ConstBytes image, bool last, bool jpeg); // only with WriteImage
+std::string HexExcerpt(ConstBytes bytes, size_t most, size_t beginning); // "1B 00 ": of more, the beginning and 10 last
 void SetThreadLogName(const char* name); // a literal
 void ClearThreadLogName();

@@ -3,23 +3,6 @@
 #include "driver/sdk_driver.h"
 
 namespace {
-std::string HexBytes(ConstBytes bytes) {
-    constexpr char Digits[] = "0123456789ABCDEF";
-    std::string text;
-    for (const unsigned char byte : bytes) {
-        text += Digits[byte >> 4];
-        text += Digits[byte & 15];
-        text += ' ';
-    }
-    return text;
-}
-std::string DataExcerpt(ConstBytes data) {
-    constexpr size_t Whole = 20, End = 10;
-    if (data.empty()) return {};
-    if (data.size() <= Whole) return " : " + HexBytes(data);
-    return " : " + HexBytes(data.first(End)) + "... " + HexBytes(data.last(End));
-}
-
 std::string TagText(SDK_DRIVERC& driver, int id) {
     const std::string name = driver.GetTagName(id);
     return FormatText("%s(%#x)", name.empty() ? FormatText("%X", id).c_str() : name.c_str(), id);
@@ -80,7 +63,7 @@ std::string DescribeMessage(SDK_DRIVERC& driver, const SDKMsgC* message) {
     case SDK_MSG_DATA: {
         const auto* const data = static_cast<const SDKMsgDataC*>(message);
         return FormatText("SDKMsgDataC(Size = %lu)", static_cast<unsigned long>(data->GetSize())) +
-               DataExcerpt(data->GetData());
+               (data->GetSize() ? " : " + HexExcerpt(data->GetData(), 20, 10) : "");
     }
     case SDK_MSG_ERROR: {
         const int code = static_cast<const SDKMsgErrorC*>(message)->m_nCode;

@@ -2,30 +2,14 @@
 #include "driver/driver_log.h"
 #include "KorClassLib/throw_error.h"
 #include <algorithm>
-#include <cstdio>
 
 namespace {
 
 // "SCSI: R: ReadCDB: 28 00 ..."; of long data the beginning and the end
 void TraceBytes(char letter, const SDKCmdC* layout, ConstBytes bytes) {
-    constexpr size_t MostBytes = 128, Beginning = 118, End = 10;
     if (!IsDriverLogOn()) return;
-    std::string line = std::string("SCSI: ") + letter + ": " + (layout ? layout->GetName() + std::string(": ") : "");
-    const auto append = [&](ConstBytes part) {
-        for (const unsigned char byte : part) {
-            char text[4];
-            std::snprintf(text, sizeof text, "%02X ", byte);
-            line += text;
-        }
-    };
-    if (bytes.size() <= MostBytes) {
-        append(bytes);
-    } else {
-        append(bytes.first(Beginning));
-        line += "... ";
-        append(bytes.last(End));
-    }
-    WriteDriverLog(line);
+    const std::string name = layout ? layout->GetName() + std::string(": ") : "";
+    WriteDriverLog(std::string("SCSI: ") + letter + ": " + name + HexExcerpt(bytes, 128, 118));
 }
 
 // The trace has its own idea of how long plain bytes are: it shows all that a vendor's command may have.
