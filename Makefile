@@ -1,31 +1,48 @@
-# make scan | test | bench | race | lint: each does its own set-up
-.PHONY: scan test bench race lint packages
+# make scan | test | race | layouts | lint | bench: each does its own set-up
+.PHONY: scan test race layouts lint bench format
 CMAKE = cmake -G Ninja -S .
+CTEST = ctest --output-on-failure -j$$(nproc) --test-dir
+NEED = tools/packages.sh cmake ninja-build g++ libpng-dev libjpeg62-turbo-dev libtiff-dev \
+       libleptonica-dev libzxing-dev libfreetype-dev fonts-dejavu-core
+SOURCES = $$(git ls-files '*.cpp' '*.h')
 
-scan: packages
+scan:
+	@$(NEED)
 	@$(CMAKE) -B build -DTESTS=OFF >/dev/null
 	@cmake --build build
 	@rm -rf out
 	@build/scan --sheets samples --out out
 
-test: packages
-	@$(CMAKE) -B build/sanitized -DSANITIZE=ON >/dev/null
+test:
+	@$(NEED) googletest
+	@$(CMAKE) -B build/sanitized -DSANITIZE=address,undefined >/dev/null
 	@cmake --build build/sanitized
-	@ctest --test-dir build/sanitized --output-on-failure -j$$(nproc)
+	@$(CTEST) build/sanitized
 
-bench: packages
+# The checker's own memory counts against the limit of the test that is left out.
+race:
+	@$(NEED) googletest
+	@$(CMAKE) -B build/threads -DSANITIZE=thread >/dev/null
+	@cmake --build build/threads
+	@tools/fixed_addresses.sh $(CTEST) build/threads -E HoldsAPageOfAnySizeWithinItsMemory
+
+layouts:
+	@$(NEED) g++-multilib
+	@$(CMAKE) -B build/layouts -DTESTS=OFF -DLAYOUTS=ON >/dev/null
+	@cmake --build build/layouts --target layouts
+
+lint:
+	@$(NEED) git clang-format clang-tidy
+	@clang-format --dry-run -Werror $(SOURCES)
+	@$(CMAKE) -B build -DTESTS=OFF >/dev/null
+	@tools/lint.sh build
+
+format:
+	@tools/packages.sh git clang-format
+	@clang-format -i $(SOURCES)
+
+bench:
+	@$(NEED)
 	@$(CMAKE) -B build -DTESTS=OFF >/dev/null
 	@cmake --build build --target bench
 	@build/bench
-
-race: packages
-	@$(CMAKE) -B build/plain >/dev/null
-	@cmake --build build/plain
-	@tools/race.sh build/plain
-
-lint: packages
-	@$(CMAKE) -B build/plain >/dev/null
-	@tools/lint.sh build/plain
-
-packages:
-	@tools/packages.sh

@@ -41,7 +41,7 @@ void CopyInverted(void* target, const void* source, size_t count) {
 void ReverseBytes(void* bytes, size_t count) {
     auto* first = static_cast<unsigned char*>(bytes);
     if (!first) return;
-    constexpr long step = sizeof(ByteBlock);
+    constexpr int step = sizeof(ByteBlock);
     const unsigned char* next = first + count; // of an image: the next line, which nobody else sees coming
     auto* last = first + count;
     for (; last - first >= 2 * step; first += step, next += 2 * step) {

@@ -10,7 +10,7 @@ bool CGdiObject::DeleteObject() {
     return false;
 }
 
-CGdiBrush::CGdiBrush(UINT style, COLORREF colour, long hatch)
+CGdiBrush::CGdiBrush(UINT style, COLORREF colour, int hatch)
     : CGdiObject(Brush, [&] {
           const LOGBRUSH brush{style, colour, hatch};
           return CreateBrushIndirect(&brush);

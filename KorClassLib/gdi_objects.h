@@ -30,7 +30,7 @@ public:
 
 class CGdiBrush : public CGdiObject {
 public:
-    CGdiBrush(UINT style, COLORREF colour, long hatch = 0);
+    CGdiBrush(UINT style, COLORREF colour, int hatch = 0);
 };
 
 class CGdiBitmap : public CGdiObject {

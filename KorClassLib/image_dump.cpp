@@ -25,52 +25,52 @@ private:
 };
 
 struct Header : std::vector<unsigned char> {
-    Header& Put16(long value) {
+    Header& Put16(int value) {
         push_back(value & 0xFF);
         push_back(value >> 8 & 0xFF);
         return *this;
     }
-    Header& Put32(long value) { return Put16(value).Put16(value >> 16); }
+    Header& Put32(int value) { return Put16(value).Put16(value >> 16); }
 };
 
 // One line, pixel after pixel whatever the image's order, blue first when `reversed`
-void GetLine(const CImageInfo& image, long y, bool reversed, std::vector<unsigned char>& row) {
+void GetLine(const CImageInfo& image, int y, bool reversed, std::vector<unsigned char>& row) {
     const unsigned char* const line = image.GetPixelAddress(0, y);
-    const long samples = image.GetSpp(), bytes = image.GetBps() / 8;
+    const int samples = image.GetSpp(), bytes = image.GetBps() / 8;
     const bool planar = image.GetRGBOrder() == 1;
     if (samples == 1) {
         std::memcpy(row.data(), line, std::min<size_t>(image.Sync(), row.size()));
         return;
     }
-    for (long sample = 0; sample < samples; ++sample) {
+    for (int sample = 0; sample < samples; ++sample) {
         const unsigned char* source = line + sample * (planar ? image.Sync() : bytes);
         unsigned char* target = row.data() + (reversed ? samples - 1 - sample : sample) * bytes;
-        for (long x = 0; x < image.GetWidth();
+        for (int x = 0; x < image.GetWidth();
              ++x, source += planar ? bytes : samples * bytes, target += samples * bytes)
             std::copy_n(source, bytes, target);
     }
 }
 
-Header MakeBmpHeader(const CImageInfo& image, long rowBytes) {
-    const long bits = image.GetBitsPerPixel(), colours = bits == 1 ? 2 : bits == 8 ? 256 : 0;
-    const long offset = 54 + 4 * colours, size = rowBytes * image.GetHeight();
+Header MakeBmpHeader(const CImageInfo& image, int rowBytes) {
+    const int bits = image.GetBitsPerPixel(), colours = bits == 1 ? 2 : bits == 8 ? 256 : 0;
+    const int offset = 54 + 4 * colours, size = rowBytes * image.GetHeight();
     Header header;
     header.Put16('B' | 'M' << 8).Put32(offset + size).Put32(0).Put32(offset);
     header.Put32(40).Put32(image.GetWidth()).Put32(image.GetHeight()).Put16(1).Put16(bits);
     header.Put32(0).Put32(size).Put32(0).Put32(0).Put32(colours).Put32(colours);
-    for (long i = 0; i < colours; ++i) {
-        const long shade = bits == 8 ? i : (i == 0) == image.IsWhiteZero() ? 0xFF : 0;
+    for (int i = 0; i < colours; ++i) {
+        const int shade = bits == 8 ? i : (i == 0) == image.IsWhiteZero() ? 0xFF : 0;
         header.Put32(shade * 0x010101);
     }
     return header;
 }
 
-Header MakeTiffHeader(const CImageInfo& image, long rowBytes) {
+Header MakeTiffHeader(const CImageInfo& image, int rowBytes) {
     constexpr int shortType = 3, longType = 4, rationalType = 5;
     const bool colour = image.GetSpp() == 3;
     const struct {
         int tag, type;
-        long count, value;
+        int count, value;
     } entries[] = {
         {254, longType, 1, 0}, // one whole picture
         {256, longType, 1, image.GetWidth()},
@@ -100,12 +100,12 @@ Header MakeTiffHeader(const CImageInfo& image, long rowBytes) {
 bool CImageInfo::SaveBmp(const char* path) const {
     if (GetSize() == 0) return false;
     DumpFile file(path);
-    const long bits = GetBitsPerPixel();
+    const int bits = GetBitsPerPixel();
     if (!file.IsComplete() || (bits != 1 && bits != 8 && bits != 24)) return false;
 
     std::vector<unsigned char> row(WholeBytes(1LL * bits * GetWidth(), 4));
     file.Write(MakeBmpHeader(*this, row.size()));
-    for (long y = GetHeight() - 1; y >= 0; --y) {
+    for (int y = GetHeight() - 1; y >= 0; --y) {
         GetLine(*this, y, true, row);
         file.Write(row);
     }
@@ -123,7 +123,7 @@ bool CImageInfo::SaveTiff(const char* path) const {
 
     std::vector<unsigned char> row(GetWidth() * GetBitsPerPixel() / 8);
     file.Write(MakeTiffHeader(*this, row.size()));
-    for (long y = 0; y < GetHeight(); ++y) {
+    for (int y = 0; y < GetHeight(); ++y) {
         GetLine(*this, y, false, row);
         if (GetBps() == 16) // samples of 12 bits, brought to the full range
             for (size_t i = 0; i < row.size(); i += 2) {

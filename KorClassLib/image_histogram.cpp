@@ -5,26 +5,26 @@
 #include <cstring>
 #include <string>
 
-CImageHistogram::CImageHistogram(int bits) : m_nBits(bits), m_Bins(bits ? 1UL << bits : 0) {}
+CImageHistogram::CImageHistogram(int bits) : m_nBits(bits), m_Bins(bits ? 1U << bits : 0) {}
 
-const unsigned long* CImageHistogram::Compute(const CImageInfo& image, int bits) {
+const unsigned* CImageHistogram::Compute(const CImageInfo& image, int bits) {
     m_nBits = bits ? bits : static_cast<int>(image.GetBps());
     m_Bins.assign(GetBinCount(), 0);
     if (m_nBits == 1 || (m_nBits == 12 && image.GetBps() == 12)) return GetBins(); // packed samples are not counted
 
     if (m_nBits == 12 && image.GetBps() == 16) {
-        for (long y = 0; y < image.GetHeight(); ++y) {
+        for (int y = 0; y < image.GetHeight(); ++y) {
             const unsigned char* const line = image.GetPixelAddress(0, y);
-            for (long x = 0; x < image.GetWidth(); ++x) ++m_Bins[line[2 * x] | (line[2 * x + 1] & 0xF) << 8];
+            for (int x = 0; x < image.GetWidth(); ++x) ++m_Bins[line[2 * x] | (line[2 * x + 1] & 0xF) << 8];
         }
         return GetBins();
     }
 
     // Neighbours are mostly alike: in one table each count would wait for the one before it.
-    unsigned long counts[4][256] = {};
-    for (long y = 0; y < image.GetHeight(); ++y) {
+    unsigned counts[4][256] = {};
+    for (int y = 0; y < image.GetHeight(); ++y) {
         const unsigned char* const line = image.GetPixelAddress(0, y);
-        long x = 0;
+        int x = 0;
         for (; x + 4 <= image.GetWidth(); x += 4) {
             uint32_t samples;
             std::memcpy(&samples, line + x, sizeof samples);
@@ -40,13 +40,13 @@ const unsigned long* CImageHistogram::Compute(const CImageInfo& image, int bits)
     return GetBins();
 }
 
-void CImageHistogram::CopyBins(void* buffer, unsigned long length) const {
-    std::memcpy(buffer, GetBins(), std::min<size_t>(length, m_Bins.size() * sizeof(unsigned long)));
+void CImageHistogram::CopyBins(void* buffer, unsigned length) const {
+    std::memcpy(buffer, GetBins(), std::min<size_t>(length, m_Bins.size() * sizeof(unsigned)));
 }
 
 bool CImageHistogram::SaveText(const char* path) const {
     std::string text;
-    for (const unsigned long count : m_Bins) text += std::to_string(count) + '\n';
+    for (const unsigned count : m_Bins) text += std::to_string(count) + '\n';
     CKorFile file;
     return file.SetCreateAlways().Open(path) && file.Write(text.data(), text.size()) == text.size();
 }

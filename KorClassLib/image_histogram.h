@@ -9,13 +9,13 @@ public:
     virtual ~CImageHistogram() = default;
 
     // Bits 0: those of the image. 12 bits of 16-bit samples drop the upper four. Colour planes: the first one.
-    const unsigned long* Compute(const CImageInfo& image, int bits = 0);
-    unsigned long GetBinCount() const { return 1UL << m_nBits; }
-    const unsigned long* GetBins() const { return m_Bins.data(); }
-    void CopyBins(void* buffer, unsigned long length) const; // length in bytes
+    const unsigned* Compute(const CImageInfo& image, int bits = 0);
+    unsigned GetBinCount() const { return 1U << m_nBits; }
+    const unsigned* GetBins() const { return m_Bins.data(); }
+    void CopyBins(void* buffer, unsigned length) const; // length in bytes
     bool SaveText(const char* path) const;                   // a line for each bin
 
 private:
     int m_nBits;
-    std::vector<unsigned long> m_Bins;
+    std::vector<unsigned> m_Bins;
 };

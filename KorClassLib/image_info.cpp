@@ -5,12 +5,12 @@
 #include <cstring>
 #include <utility>
 
-long WholeBytes(long long bits, long multiple) {
+int WholeBytes(long long bits, int multiple) {
     const long long unit = 8LL * multiple;
-    return static_cast<long>((bits + unit - 1) / unit * multiple);
+    return static_cast<int>((bits + unit - 1) / unit * multiple);
 }
 
-CImageInfo::CImageInfo(long width, long sync, long height, long bps, long spp, long rgbOrder) {
+CImageInfo::CImageInfo(int width, int sync, int height, int bps, int spp, int rgbOrder) {
     m_OwnHeader.lWidth = width;
     m_OwnHeader.lSync = sync;
     m_OwnHeader.lBps = bps;
@@ -22,13 +22,13 @@ CImageInfo::CImageInfo(long width, long sync, long height, long bps, long spp, l
     SetHeight(height);
 }
 
-CImageInfo CImageInfo::Aligned(long width, long height, long bps, long spp, long rgbOrder) {
+CImageInfo CImageInfo::Aligned(int width, int height, int bps, int spp, int rgbOrder) {
     const long long bits = 1LL * width * bps * (rgbOrder == 1 ? 1 : spp);
     return {width, WholeBytes(bits, 4), height, bps, spp, rgbOrder};
 }
 
-CImageInfo CImageInfo::OnBuffer(long width, long sync, long height, long bps, long spp, long rgbOrder, void* buffer,
-                                unsigned long size) {
+CImageInfo CImageInfo::OnBuffer(int width, int sync, int height, int bps, int spp, int rgbOrder, void* buffer,
+                                unsigned size) {
     CImageInfo image;
     image.m_OwnHeader = {.lpBuffer = static_cast<unsigned char*>(buffer),
                          .lWidth = width,
@@ -41,8 +41,8 @@ CImageInfo CImageInfo::OnBuffer(long width, long sync, long height, long bps, lo
     return image;
 }
 
-CImageInfo CImageInfo::OnBufferEx(long width, long sync, long height, long bps, long spp, long rgbOrder,
-                                  BlockMemory pixels, unsigned long size) {
+CImageInfo CImageInfo::OnBufferEx(int width, int sync, int height, int bps, int spp, int rgbOrder,
+                                  BlockMemory pixels, unsigned size) {
     CImageInfo image = OnBuffer(width, sync, height, bps, spp, rgbOrder, pixels.get(), size);
     image.m_Pixels = std::move(pixels);
     return image;
@@ -91,7 +91,7 @@ CImageInfo& CImageInfo::operator=(CImageInfo&& other) noexcept {
     return *this;
 }
 
-unsigned char* CImageInfo::GetPixelAddress(long x, long y) const {
+unsigned char* CImageInfo::GetPixelAddress(int x, int y) const {
     return GetBuffer() + y * GetLineBytes() + x * GetBitsPerStep() / 8;
 }
 
@@ -114,31 +114,31 @@ unsigned char* CImageInfo::SetBuffer(void* buffer) {
 
 BlockMemory CImageInfo::DetachBuffer() { return std::move(m_Pixels); }
 
-void CImageInfo::SetHeight(long height) {
+void CImageInfo::SetHeight(int height) {
     m_pHeader->lHeight = height;
     SetSize(GetLineBytes() * height);
 }
 
-void CImageInfo::SetSync(long sync) {
+void CImageInfo::SetSync(int sync) {
     m_pHeader->lSync = sync;
     SetSize(GetLineBytes() * GetHeight());
 }
 
-long CImageInfo::SetBps(long bps) {
-    const long before = GetBps();
+int CImageInfo::SetBps(int bps) {
+    const int before = GetBps();
     if (bps != before) {
         m_pHeader->lBps = bps;
-        SetSync(WholeBytes(8LL * (1LL * bps * Sync() / std::max(before, 1L)), 4));
+        SetSync(WholeBytes(8LL * (1LL * bps * Sync() / std::max(before, 1)), 4));
     }
     return bps;
 }
 
-void CImageInfo::SetResolution(long x, long y) {
+void CImageInfo::SetResolution(int x, int y) {
     m_pHeader->lXResolution = x;
     if (y > 0) m_pHeader->lYResolution = y;
 }
 
-void CImageInfo::SetWindow(long x, long y, long width, long height) {
+void CImageInfo::SetWindow(int x, int y, int width, int height) {
     unsigned char* const start = GetPixelAddress(x, y);
     SetWidth(width);
     SetHeight(height);
@@ -147,7 +147,7 @@ void CImageInfo::SetWindow(long x, long y, long width, long height) {
 
 void CImageInfo::CropCenter(double ratio) {
     if (!(ratio >= 0 && ratio < 1)) return;
-    const long x = static_cast<long>(GetWidth() * (1 - ratio) / 2);
-    const long y = static_cast<long>(GetHeight() * (1 - ratio) / 2);
+    const int x = static_cast<int>(GetWidth() * (1 - ratio) / 2);
+    const int y = static_cast<int>(GetHeight() * (1 - ratio) / 2);
     SetWindow(x, y, GetWidth() - 2 * x, GetHeight() - 2 * y);
 }

@@ -4,58 +4,58 @@
 #include <cstring>
 #include <numeric>
 
-unsigned long CImageInfoList::GetTotalSize() const {
-    return std::accumulate(begin(), end(), 0UL, [](auto sum, const ImagePtr& piece) { return sum + piece->GetSize(); });
+unsigned CImageInfoList::GetTotalSize() const {
+    return std::accumulate(begin(), end(), 0U, [](auto sum, const ImagePtr& piece) { return sum + piece->GetSize(); });
 }
 
-long CImageInfoList::GetTotalLines() const {
-    return std::accumulate(begin(), end(), 0L,
+int CImageInfoList::GetTotalLines() const {
+    return std::accumulate(begin(), end(), 0,
                            [](auto sum, const ImagePtr& piece) { return sum + piece->GetHeight(); });
 }
 
-CImageInfoList::Node CImageInfoList::FindPiece(unsigned long& offset) {
+CImageInfoList::Node CImageInfoList::FindPiece(unsigned& offset) {
     Node piece = begin();
     for (; piece != end() && (*piece)->GetSize() <= offset; ++piece) offset -= (*piece)->GetSize();
     return piece;
 }
 
-template <class Copy> void CImageInfoList::ForEachRun(unsigned long offset, unsigned long count, Copy copy) {
+template <class Copy> void CImageInfoList::ForEachRun(unsigned offset, unsigned count, Copy copy) {
     for (Node piece = FindPiece(offset); piece != end() && count > 0; ++piece, offset = 0) {
-        const unsigned long run = std::min(count, (*piece)->GetSize() - offset);
+        const unsigned run = std::min(count, (*piece)->GetSize() - offset);
         copy((*piece)->GetBuffer() + offset, run);
         count -= run;
     }
 }
 
-void CImageInfoList::ReadBytes(void* buffer, unsigned long offset, unsigned long count) {
+void CImageInfoList::ReadBytes(void* buffer, unsigned offset, unsigned count) {
     auto* target = static_cast<unsigned char*>(buffer);
-    ForEachRun(offset, count, [&](const unsigned char* pixels, unsigned long run) {
+    ForEachRun(offset, count, [&](const unsigned char* pixels, unsigned run) {
         std::memcpy(target, pixels, run);
         target += run;
     });
 }
 
-void CImageInfoList::WriteBytes(const void* buffer, unsigned long offset, unsigned long count) {
+void CImageInfoList::WriteBytes(const void* buffer, unsigned offset, unsigned count) {
     auto* source = static_cast<const unsigned char*>(buffer);
-    ForEachRun(offset, count, [&](unsigned char* pixels, unsigned long run) {
+    ForEachRun(offset, count, [&](unsigned char* pixels, unsigned run) {
         std::memcpy(pixels, source, run);
         source += run;
     });
 }
 
-void CImageInfoList::TakeFront(void* buffer, unsigned long count) {
+void CImageInfoList::TakeFront(void* buffer, unsigned count) {
     ReadBytes(buffer, 0, count);
     const Node first = FindPiece(count);
     for (Node piece = begin(); piece != first;) piece = RemoveNode(piece);
     if (first == end() || count == 0) return;
 
     CImageInfo& rest = **first;
-    const unsigned long left = rest.GetSize() - count;
+    const unsigned left = rest.GetSize() - count;
     std::memmove(rest.GetBuffer(), rest.GetBuffer() + count, left);
     rest.SetHeight(left / rest.GetLineBytes());
 }
 
-bool CImageInfoList::IsSame(long (CImageInfo::*value)() const) const {
+bool CImageInfoList::IsSame(int (CImageInfo::*value)() const) const {
     return std::all_of(begin(), end(),
                        [&](const ImagePtr& piece) { return (*piece.*value)() == (**begin().*value)(); });
 }

@@ -5,13 +5,13 @@
 
 class CImageInfoList : public CNodeList<ImagePtr> {
 public:
-    unsigned long GetTotalSize() const;
-    long GetTotalLines() const;
-    Node FindPiece(unsigned long& offset); // makes the offset relative to the piece; end(): beyond the last one
+    unsigned GetTotalSize() const;
+    int GetTotalLines() const;
+    Node FindPiece(unsigned& offset); // makes the offset relative to the piece; end(): beyond the last one
 
-    void ReadBytes(void* buffer, unsigned long offset, unsigned long count);
-    void WriteBytes(const void* buffer, unsigned long offset, unsigned long count);
-    void TakeFront(void* buffer, unsigned long count); // copies the first bytes out and drops them
+    void ReadBytes(void* buffer, unsigned offset, unsigned count);
+    void WriteBytes(const void* buffer, unsigned offset, unsigned count);
+    void TakeFront(void* buffer, unsigned count); // copies the first bytes out and drops them
 
     bool IsSameWidth() const { return IsSame(&CImageInfo::GetWidth); }
     bool IsSameHeight() const { return IsSame(&CImageInfo::GetHeight); }
@@ -23,6 +23,6 @@ public:
     ImagePtr Join(); // uses the pieces up; null without pieces, PixError::Software when they do not fit together
 
 private:
-    bool IsSame(long (CImageInfo::*value)() const) const;
-    template <class Copy> void ForEachRun(unsigned long offset, unsigned long count, Copy copy);
+    bool IsSame(int (CImageInfo::*value)() const) const;
+    template <class Copy> void ForEachRun(unsigned offset, unsigned count, Copy copy);
 };

@@ -12,35 +12,35 @@ void CImageInfo::TakePixels(CImageInfo& other) {
     m_pHeader->lpBuffer = m_Pixels.get();
 }
 
-void CImageInfo::PackLines(long x) { AlignLines(1, x); }
+void CImageInfo::PackLines(int x) { AlignLines(1, x); }
 
-void CImageInfo::AlignLines(long alignment, long x) {
-    const long after = WholeBytes(1LL * GetWidth() * GetBitsPerStep(), alignment);
-    const long before = Sync(), skipped = x * GetBitsPerStep() / 8;
+void CImageInfo::AlignLines(int alignment, int x) {
+    const int after = WholeBytes(1LL * GetWidth() * GetBitsPerStep(), alignment);
+    const int before = Sync(), skipped = x * GetBitsPerStep() / 8;
     if (GetHeight() == 0 || (after == before && skipped == 0)) return;
 
-    const long lines = GetHeight() * GetPlanes();
+    const int lines = GetHeight() * GetPlanes();
     const unsigned char* source = GetBuffer() + skipped;
     if (after > before) {
         CImageInfo longer(GetWidth(), after, GetHeight(), GetBps(), GetSpp(), GetRGBOrder());
         unsigned char* target = longer.GetBuffer();
-        for (long line = 0; line < lines; ++line, source += before, target += after)
-            std::memcpy(target, source, std::max(before - skipped, 0L));
+        for (int line = 0; line < lines; ++line, source += before, target += after)
+            std::memcpy(target, source, std::max(before - skipped, 0));
         TakePixels(longer);
     } else {
         const unsigned char* const end = GetBuffer() + lines * before;
         unsigned char* target = GetBuffer();
-        for (long line = 0; line < lines; ++line, source += before, target += after)
-            std::memmove(target, source, std::clamp<long>(end - source, 0, after));
+        for (int line = 0; line < lines; ++line, source += before, target += after)
+            std::memmove(target, source, std::clamp<std::ptrdiff_t>(end - source, 0, after));
     }
     SetSync(after);
 }
 
-void CImageInfo::DeleteLines(long first, long count) {
-    const long start = std::clamp(first, 0L, GetHeight());
-    const long end = static_cast<long>(std::clamp<long long>(1LL * first + count, start, GetHeight()));
+void CImageInfo::DeleteLines(int first, int count) {
+    const int start = std::clamp(first, 0, GetHeight());
+    const int end = static_cast<int>(std::clamp<long long>(1LL * first + count, start, GetHeight()));
     if (end == start) return;
-    const long lineBytes = GetLineBytes();
+    const int lineBytes = GetLineBytes();
     std::memmove(GetBuffer() + start * lineBytes, GetBuffer() + end * lineBytes, (GetHeight() - end) * lineBytes);
     SetHeight(GetHeight() - (end - start));
 }
@@ -50,7 +50,7 @@ void CImageInfo::FlipVertical() {
         ImagePtr own = Clone();
         TakePixels(*own);
     }
-    const long lineBytes = GetLineBytes();
+    const int lineBytes = GetLineBytes();
     unsigned char* top = GetBuffer();
     unsigned char* bottom = top + (GetHeight() - 1) * lineBytes;
     for (; top < bottom; top += lineBytes, bottom -= lineBytes) std::swap_ranges(top, top + lineBytes, bottom);
@@ -58,10 +58,10 @@ void CImageInfo::FlipVertical() {
 
 bool CImageInfo::Mirror() {
     if (GetPlanes() != GetSpp() || (GetBps() != 1 && GetBps() != 8)) return false;
-    const long bytes = (GetWidth() * GetBps() + 7) / 8;
-    const long spareBits = bytes * 8 - GetWidth() * GetBps();
+    const int bytes = (GetWidth() * GetBps() + 7) / 8;
+    const int spareBits = bytes * 8 - GetWidth() * GetBps();
     unsigned char* line = GetBuffer();
-    for (long i = 0; i < GetHeight() * GetPlanes(); ++i, line += Sync()) {
+    for (int i = 0; i < GetHeight() * GetPlanes(); ++i, line += Sync()) {
         ReverseBytes(line, bytes);
         if (GetBps() != 1) continue;
         ReverseBits(line, bytes);
@@ -70,26 +70,26 @@ bool CImageInfo::Mirror() {
     return true;
 }
 
-void CImageInfo::ShiftLeft(long pixels) {
+void CImageInfo::ShiftLeft(int pixels) {
     if (GetBps() == 1 || GetPlanes() != GetSpp()) return ShowNoCodeHere();
-    const unsigned long bytes = pixels * GetBps() / 8;
+    const unsigned bytes = pixels * GetBps() / 8;
     if (bytes > GetSize()) return;
     std::memmove(GetBuffer(), GetBuffer() + bytes, GetSize() - bytes);
     SetWidth(GetWidth() - pixels);
 }
 
-void CImageInfo::CopyLine(void* buffer, long x, long y, long count) const {
-    const long step = GetBitsPerStep();
+void CImageInfo::CopyLine(void* buffer, int x, int y, int count) const {
+    const int step = GetBitsPerStep();
     CopyBitsAt(static_cast<unsigned char*>(buffer), 0, GetPixelAddress(0, y), x * step, count * step);
 }
 
-void CImageInfo::CopyColumn(void* buffer, long x, long y, long count) const {
-    const long step = GetBitsPerStep();
-    for (long i = 0; i < count; ++i)
+void CImageInfo::CopyColumn(void* buffer, int x, int y, int count) const {
+    const int step = GetBitsPerStep();
+    for (int i = 0; i < count; ++i)
         CopyBitsAt(static_cast<unsigned char*>(buffer), i * step, GetPixelAddress(0, y + i), x * step, step);
 }
 
-void CImageInfo::CopyRows(void* buffer, long y, long count) const {
+void CImageInfo::CopyRows(void* buffer, int y, int count) const {
     std::memcpy(buffer, GetPixelAddress(0, y), count * GetLineBytes());
 }
 
@@ -98,20 +98,20 @@ bool CImageInfo::IsSameImage(const CImageInfo& a, const CImageInfo& b) {
         return std::array{image.GetWidth(), image.GetHeight(), image.GetBps(), image.GetSpp(), image.GetRGBOrder()};
     };
     if (format(a) != format(b)) return false;
-    const long bits = a.GetWidth() * a.GetBitsPerStep(), bytes = bits / 8;
+    const int bits = a.GetWidth() * a.GetBitsPerStep(), bytes = bits / 8;
     const int lastBits = 0xFF00 >> bits % 8 & 0xFF;
     const unsigned char *left = a.GetBuffer(), *right = b.GetBuffer();
-    for (long i = 0; i < a.GetHeight() * a.GetPlanes(); ++i, left += a.Sync(), right += b.Sync())
+    for (int i = 0; i < a.GetHeight() * a.GetPlanes(); ++i, left += a.Sync(), right += b.Sync())
         if (std::memcmp(left, right, bytes) != 0 || (lastBits && ((left[bytes] ^ right[bytes]) & lastBits) != 0))
             return false;
     return true;
 }
 
 namespace {
-template <class Sample> void SplitInPlace(Sample* line, long samples, long lines) {
+template <class Sample> void SplitInPlace(Sample* line, int samples, int lines) {
     std::vector<Sample> odd(samples / 2);
     for (; lines > 0; --lines, line += samples) {
-        for (long i = 0; i < samples / 2; ++i) {
+        for (int i = 0; i < samples / 2; ++i) {
             odd[i] = line[2 * i + 1];
             line[i] = line[2 * i];
         }
@@ -120,12 +120,12 @@ template <class Sample> void SplitInPlace(Sample* line, long samples, long lines
 }
 } // namespace
 
-void SplitLines16(unsigned short* destination, const unsigned short* source, long samples, long lines) {
+void SplitLines16(unsigned short* destination, const unsigned short* source, int samples, int lines) {
     for (; lines > 0; --lines, source += samples) {
-        for (long i = 0; i + 1 < samples; i += 2) *destination++ = source[i];
-        for (long i = 1; i < samples; i += 2) *destination++ = source[i];
+        for (int i = 0; i + 1 < samples; i += 2) *destination++ = source[i];
+        for (int i = 1; i < samples; i += 2) *destination++ = source[i];
     }
 }
 
-void SplitLines8InPlace(unsigned char* buffer, long bytes, long lines) { SplitInPlace(buffer, bytes, lines); }
-void SplitLines16InPlace(unsigned short* buffer, long samples, long lines) { SplitInPlace(buffer, samples, lines); }
+void SplitLines8InPlace(unsigned char* buffer, int bytes, int lines) { SplitInPlace(buffer, bytes, lines); }
+void SplitLines16InPlace(unsigned short* buffer, int samples, int lines) { SplitInPlace(buffer, samples, lines); }

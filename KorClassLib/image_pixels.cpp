@@ -16,7 +16,7 @@ void ShowNoCodeHere(std::source_location where) {
 }
 
 ImageArea CImageInfo::Clip(const ImageArea& area) const {
-    const long left = std::clamp(area.x, 0L, GetWidth()), top = std::clamp(area.y, 0L, GetHeight());
+    const int left = std::clamp(area.x, 0, GetWidth()), top = std::clamp(area.y, 0, GetHeight());
     return {left, top, std::clamp(area.x + area.width, left, GetWidth()) - left,
             std::clamp(area.y + area.height, top, GetHeight()) - top};
 }
@@ -28,13 +28,13 @@ bool CImageInfo::SetWhiteIsZero(bool whiteIsZero) {
     return m_bWhiteIsZero = whiteIsZero;
 }
 
-void CImageInfo::FillColumn(long x, long y, long count, unsigned long value) { FillRun({x, y, 1, count}, value); }
-void CImageInfo::FillRow(long x, long y, long count, unsigned long value) { FillRun({x, y, count, 1}, value); }
+void CImageInfo::FillColumn(int x, int y, int count, unsigned value) { FillRun({x, y, 1, count}, value); }
+void CImageInfo::FillRow(int x, int y, int count, unsigned value) { FillRun({x, y, count, 1}, value); }
 
-void CImageInfo::FillRun(const ImageArea& run, unsigned long value) {
+void CImageInfo::FillRun(const ImageArea& run, unsigned value) {
     if (GetBitsPerPixel() == 1) {
         const ImageArea area = Clip(run);
-        for (long y = area.y; y < area.y + area.height; ++y) SetBitRun(GetPixelAddress(0, y), area.x, area.width);
+        for (int y = area.y; y < area.y + area.height; ++y) SetBitRun(GetPixelAddress(0, y), area.x, area.width);
     } else if (GetSpp() == 1) {
         FillRect(run, value & 0xFF, 0, 0);
     } else {
@@ -49,25 +49,25 @@ void CImageInfo::FillRect(const ImageArea& rectangle, int red, int green, int bl
 
     const int values[] = {red, green, blue};
     unsigned char* line = GetPixelAddress(0, area.y);
-    for (long y = 0; y < area.height; ++y, line += GetLineBytes()) {
+    for (int y = 0; y < area.height; ++y, line += GetLineBytes()) {
         if (GetBps() == 1)
             ClearBitRun(line, area.x, area.width);
         else if (GetPlanes() == GetSpp())
-            for (long plane = 0; plane < GetSpp(); ++plane)
+            for (int plane = 0; plane < GetSpp(); ++plane)
                 std::memset(line + plane * Sync() + area.x, values[plane], area.width);
         else if (red == green && green == blue)
             std::memset(line + 3 * area.x, red, 3 * area.width);
         else if (y > 0)
             std::memcpy(line + 3 * area.x, line - GetLineBytes() + 3 * area.x, 3 * area.width);
         else
-            for (long byte = 0; byte < 3 * area.width; ++byte) line[3 * area.x + byte] = values[byte % 3];
+            for (int byte = 0; byte < 3 * area.width; ++byte) line[3 * area.x + byte] = values[byte % 3];
     }
 }
 
 void CImageInfo::FillOutside(const ImageArea& area, int red, int green, int blue) {
     const ImageArea all = GetArea();
     if (area.width < 0 || area.height < 0) return FillRect(all, red, green, blue);
-    const long right = area.x + area.width, bottom = area.y + area.height;
+    const int right = area.x + area.width, bottom = area.y + area.height;
     FillRect({all.x, all.y, all.width, area.y}, red, green, blue);
     FillRect({all.x, bottom, all.width, all.height - bottom}, red, green, blue);
     FillRect({0, area.y, area.x, area.height}, red, green, blue);
@@ -76,25 +76,25 @@ void CImageInfo::FillOutside(const ImageArea& area, int red, int green, int blue
 
 void CImageInfo::PadLineTails(int value) {
     if (GetBps() != 8) return ShowNoCodeHere();
-    const long used = GetWidth() * GetBitsPerStep() / 8;
+    const int used = GetWidth() * GetBitsPerStep() / 8;
     unsigned char* line = GetBuffer();
-    for (long i = 0; i < GetHeight() * GetPlanes(); ++i, line += Sync())
+    for (int i = 0; i < GetHeight() * GetPlanes(); ++i, line += Sync())
         if (used < Sync()) std::memset(line + used, value, Sync() - used);
 }
 
-void CImageInfo::Paste(const CImageInfo& source, long x, long y) {
+void CImageInfo::Paste(const CImageInfo& source, int x, int y) {
     if (source.GetBps() != GetBps() || source.GetSpp() != GetSpp() || source.GetPlanes() != GetPlanes())
         return ShowNoCodeHere();
     const ImageArea area = Clip({x, y, source.GetWidth(), source.GetHeight()});
-    const long step = GetBitsPerStep();
-    for (long line = 0; line < area.height; ++line)
-        for (long plane = 0; plane < GetPlanes(); ++plane)
+    const int step = GetBitsPerStep();
+    for (int line = 0; line < area.height; ++line)
+        for (int plane = 0; plane < GetPlanes(); ++plane)
             CopyBitsAt(GetPixelAddress(0, area.y + line) + plane * Sync(), area.x * step,
                        source.GetPixelAddress(0, area.y - y + line) + plane * source.Sync(), (area.x - x) * step,
                        area.width * step);
 }
 
-long CImageInfo::GetMean(const ImageArea& rectangle) const {
+int CImageInfo::GetMean(const ImageArea& rectangle) const {
     const ImageArea area = Clip(rectangle);
     const unsigned long long count = 1ULL * area.width * area.height;
     if (count == 0) {
@@ -102,42 +102,42 @@ long CImageInfo::GetMean(const ImageArea& rectangle) const {
         return 0;
     }
     unsigned long long sum = 0;
-    for (long y = area.y; y < area.y + area.height; ++y) {
+    for (int y = area.y; y < area.y + area.height; ++y) {
         const unsigned char* const line = GetPixelAddress(area.x, y);
-        long x = 0;
+        int x = 0;
         __m128i sums{};
         for (; x + 16 <= area.width; x += 16)
             sums = _mm_add_epi64(sums, _mm_sad_epu8(reinterpret_cast<__m128i>(LoadBlock(line + x)), __m128i{}));
         sum += sums[0] + sums[1];
         for (; x < area.width; ++x) sum += line[x];
     }
-    return static_cast<long>((sum + count / 2) / count);
+    return static_cast<int>((sum + count / 2) / count);
 }
 
-int CImageInfo::GetBit(long x, long y) const {
+int CImageInfo::GetBit(int x, int y) const {
     return IsInside(x, y) ? GetBuffer()[y * Sync() + x / 8] >> (7 - x % 8) & 1 : 0;
 }
 
-void CImageInfo::SetBit(long x, long y, int value) {
+void CImageInfo::SetBit(int x, int y, int value) {
     if (!IsInside(x, y)) return;
     unsigned char& byte = GetBuffer()[y * Sync() + x / 8];
     const int mask = 0x80 >> x % 8;
     byte = value ? byte | mask : byte & ~mask;
 }
 
-int CImageInfo::GetByte(long x, long y) const { return IsInside(x, y) ? GetBuffer()[y * Sync() + x] : 0; }
+int CImageInfo::GetByte(int x, int y) const { return IsInside(x, y) ? GetBuffer()[y * Sync() + x] : 0; }
 
-void CImageInfo::SetByte(long x, long y, int value) {
+void CImageInfo::SetByte(int x, int y, int value) {
     if (IsInside(x, y)) GetBuffer()[y * Sync() + x] = value;
 }
 
-int CImageInfo::GetWord(long x, long y) const {
+int CImageInfo::GetWord(int x, int y) const {
     unsigned short value = 0;
     if (IsInside(x, y)) std::memcpy(&value, GetBuffer() + y * Sync() + 2 * x, sizeof value);
     return value;
 }
 
-void CImageInfo::SetWord(long x, long y, int value) {
+void CImageInfo::SetWord(int x, int y, int value) {
     const auto word = static_cast<unsigned short>(value);
     if (IsInside(x, y)) std::memcpy(GetBuffer() + y * Sync() + 2 * x, &word, sizeof word);
 }

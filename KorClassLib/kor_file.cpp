@@ -68,7 +68,7 @@ DWORD CKorFile::Write(const void* buffer, DWORD count) {
     return WriteFile(m_hFile.Get(), buffer, count, &done, nullptr) ? done : 0;
 }
 
-DWORD CKorFile::RemoveRange(long offset, long count, DWORD method) {
+DWORD CKorFile::RemoveRange(int offset, int count, DWORD method) {
     const DWORD start = Seek(offset, method);
     const DWORD size = Seek(0, FILE_END);
     if (start == INVALID_SET_FILE_POINTER || start > size) return INVALID_SET_FILE_POINTER;

@@ -32,11 +32,11 @@ public:
     DWORD Write(const void* buffer, DWORD count);
     bool Flush() { return FlushFileBuffers(m_hFile.Get()); }
     DWORD GetPosition() { return Seek(0, FILE_CURRENT); }
-    DWORD Seek(long distance, DWORD method = FILE_BEGIN) {
+    DWORD Seek(int distance, DWORD method = FILE_BEGIN) {
         return SetFilePointer(m_hFile.Get(), distance, nullptr, method);
     }
     bool SetEndOfFile() { return ::SetEndOfFile(m_hFile.Get()); }
-    DWORD RemoveRange(long offset, long count, DWORD method = FILE_BEGIN); // the new position; -1: failed
+    DWORD RemoveRange(int offset, int count, DWORD method = FILE_BEGIN); // the new position; -1: failed
     bool Lock(DWORD offset, DWORD count) { return LockFile(m_hFile.Get(), offset, 0, count, 0); }
     bool Unlock(DWORD offset, DWORD count) { return UnlockFile(m_hFile.Get(), offset, 0, count, 0); }
 

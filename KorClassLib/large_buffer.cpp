@@ -4,8 +4,8 @@
 #include <cstring>
 
 namespace {
-constexpr unsigned long largestWrite = 8 << 20;
-constexpr unsigned long commitStep = 1 << 20; // a page arrives line by line: not a system call for each
+constexpr unsigned largestWrite = 8 << 20;
+constexpr unsigned commitStep = 1 << 20; // a page arrives line by line: not a system call for each
 constexpr unsigned long long largestSize = 0xFFFFFFFF;
 } // namespace
 
@@ -37,11 +37,11 @@ void CLargeBuffer::CloseFile() {
     m_szFileName.clear();
 }
 
-void CLargeBuffer::Write(const void* data, unsigned long count, bool rewind) {
+void CLargeBuffer::Write(const void* data, unsigned count, bool rewind) {
     if (count > 0) {
         const unsigned long long end = 1ULL * m_dwOffset + count;
         if (end > largestSize) ThrowError(PixError::CannotWrite);
-        const auto size = std::max(m_dwSize, static_cast<unsigned long>(end));
+        const auto size = std::max(m_dwSize, static_cast<unsigned>(end));
         SpillToFile(size);
         if (m_bFileMode) {
             WriteFileAt(m_dwOffset, static_cast<const unsigned char*>(data), count);
@@ -54,7 +54,7 @@ void CLargeBuffer::Write(const void* data, unsigned long count, bool rewind) {
     m_dwOffset = rewind ? 0 : m_dwOffset + count;
 }
 
-void CLargeBuffer::Read(void* buffer, unsigned long count) {
+void CLargeBuffer::Read(void* buffer, unsigned count) {
     if (count == 0) return;
     if (1ULL * m_dwOffset + count > m_dwSize) ThrowError(PixError::PastEnd);
     if (m_bFileMode) {
@@ -67,10 +67,10 @@ void CLargeBuffer::Read(void* buffer, unsigned long count) {
     m_dwOffset += count;
 }
 
-unsigned long CLargeBuffer::SetPointer(long long distance, unsigned long method) {
+unsigned CLargeBuffer::SetPointer(long long distance, unsigned method) {
     const long long position = distance + (method == FILE_CURRENT ? m_dwOffset : method == FILE_END ? m_dwSize : 0);
     if (position < 0 || position > static_cast<long long>(largestSize)) ThrowError(PixError::CannotSeek);
-    return m_dwOffset = static_cast<unsigned long>(position);
+    return m_dwOffset = static_cast<unsigned>(position);
 }
 
 void CLargeBuffer::Clear() {
@@ -88,14 +88,14 @@ void CLargeBuffer::Reset() {
     Clear();
 }
 
-void CLargeBuffer::AttachMemory(void* address, unsigned long size) {
+void CLargeBuffer::AttachMemory(void* address, unsigned size) {
     ReleaseMemory();
     Clear();
     m_lpPointer = static_cast<unsigned char*>(address);
     m_dwBlockSize = m_dwCommitted = m_dwSize = size;
 }
 
-void CLargeBuffer::SpillToFile(unsigned long bytes) {
+void CLargeBuffer::SpillToFile(unsigned bytes) {
     if (m_bFileMode || m_hFile.IsInvalid() || bytes <= GetMemoryRoom()) return;
     try {
         WriteFileAt(0, m_lpPointer, m_dwSize);
@@ -107,12 +107,12 @@ void CLargeBuffer::SpillToFile(unsigned long bytes) {
     m_bFileMode = true;
 }
 
-unsigned long CLargeBuffer::GetMemoryRoom() const {
+unsigned CLargeBuffer::GetMemoryRoom() const {
     if (!m_lpPointer) return m_dwLimit;
     return m_bReserved ? std::min(m_dwBlockSize, m_dwLimit) : m_dwBlockSize;
 }
 
-void CLargeBuffer::CommitMemory(unsigned long size) {
+void CLargeBuffer::CommitMemory(unsigned size) {
     if (size > GetMemoryRoom()) ThrowError(PixError::NoMemory);
     if (!m_lpPointer) {
         m_lpPointer = static_cast<unsigned char*>(VirtualAlloc(nullptr, m_dwLimit, MEM_RESERVE, PAGE_NOACCESS));
@@ -121,7 +121,7 @@ void CLargeBuffer::CommitMemory(unsigned long size) {
         m_bReserved = true;
     }
     if (size <= m_dwCommitted) return;
-    const unsigned long end = size + std::min(commitStep, m_dwBlockSize - size);
+    const unsigned end = size + std::min(commitStep, m_dwBlockSize - size);
     if (!VirtualAlloc(m_lpPointer + m_dwCommitted, end - m_dwCommitted, MEM_COMMIT, PAGE_READWRITE))
         ThrowError(PixError::NoMemory);
     m_dwCommitted = end;
@@ -134,7 +134,7 @@ void CLargeBuffer::ReleaseMemory() {
     m_bReserved = false;
 }
 
-void CLargeBuffer::MoveFilePointer(unsigned long position) {
+void CLargeBuffer::MoveFilePointer(unsigned position) {
     if (m_hFile.IsInvalid()) ThrowError(PixError::NoFile);
     LONG high = 0;
     SetLastError(ERROR_SUCCESS);
@@ -142,7 +142,7 @@ void CLargeBuffer::MoveFilePointer(unsigned long position) {
     if (moved == INVALID_SET_FILE_POINTER && GetLastError() != ERROR_SUCCESS) ThrowError(PixError::CannotSeek);
 }
 
-void CLargeBuffer::WriteFileAt(unsigned long position, const unsigned char* data, unsigned long count) {
+void CLargeBuffer::WriteFileAt(unsigned position, const unsigned char* data, unsigned count) {
     MoveFilePointer(position);
     while (count > 0) {
         DWORD done = 0;

@@ -12,9 +12,9 @@ public:
     Node RemoveNode(Node node) { return m_Nodes.erase(node); } // answers the next one
     void RemoveAll() { m_Nodes.clear(); }
 
-    T& GetAt(long index) { return *std::next(m_Nodes.begin(), index); }
-    const T& GetAt(long index) const { return *std::next(m_Nodes.begin(), index); }
-    long GetCount() const { return static_cast<long>(m_Nodes.size()); }
+    T& GetAt(int index) { return *std::next(m_Nodes.begin(), index); }
+    const T& GetAt(int index) const { return *std::next(m_Nodes.begin(), index); }
+    int GetCount() const { return static_cast<int>(m_Nodes.size()); }
     bool IsEmpty() const { return m_Nodes.empty(); }
 
     Node begin() { return m_Nodes.begin(); }

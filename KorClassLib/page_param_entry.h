@@ -6,10 +6,10 @@
 
 struct ImageRequest {
     CImageInfo* pPage = nullptr; // the image made for it
-    long lBps = -1, lSpp = -1, lWord3 = -1, lXResolution = -1, lYResolution = -1, lDither = -1, lWord7 = -1,
+    int lBps = -1, lSpp = -1, lWord3 = -1, lXResolution = -1, lYResolution = -1, lDither = -1, lWord7 = -1,
          lWord8 = -1; // -1: not given
 };
-static_assert(sizeof(ImageRequest) == 36);
+static_assert(sizeof(void*) != 4 || sizeof(ImageRequest) == 36);
 
 class CPageParamEntry {
 public:
@@ -22,12 +22,12 @@ public:
     ImageRequest& GetParam() { return m_Param; }
     const ImageRequest& GetParam() const { return m_Param; }
     bool IsSameParam(const ImageRequest& request) const { return !std::memcmp(&m_Param, &request, sizeof m_Param); }
-    void AddId(long id) { m_Ids.AddTail(id); }
-    long GetIdCount() const { return m_Ids.GetCount(); }
-    CNodeList<long>& GetIdList() { return m_Ids; }
-    const CNodeList<long>& GetIdList() const { return m_Ids; }
+    void AddId(int id) { m_Ids.AddTail(id); }
+    int GetIdCount() const { return m_Ids.GetCount(); }
+    CNodeList<int>& GetIdList() { return m_Ids; }
+    const CNodeList<int>& GetIdList() const { return m_Ids; }
 
 private:
     ImageRequest m_Param{nullptr, 0, 0, 0, 0, 0, 0, 0, 0};
-    CNodeList<long> m_Ids;
+    CNodeList<int> m_Ids;
 };

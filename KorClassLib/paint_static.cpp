@@ -32,7 +32,7 @@ bool CPaintStatic::Create(std::unique_ptr<CPaintStatic> control, HWND dialog, in
         map.controls[window] = std::move(control);
     }
     created.m_PreviousProc =
-        reinterpret_cast<WNDPROC>(SetWindowLongA(window, GWL_WNDPROC, reinterpret_cast<LONG>(&WindowProc)));
+        reinterpret_cast<WNDPROC>(SetWindowLongA(window, GWL_WNDPROC, reinterpret_cast<intptr_t>(&WindowProc)));
     created.OnCreate(itemWindow);
     return true;
 }
@@ -59,7 +59,7 @@ LRESULT CPaintStatic::WindowProc(HWND window, UINT message, WPARAM w, LPARAM l) 
     }
     const WNDPROC previous = control->m_PreviousProc;
     if (message == WM_DESTROY) {
-        SetWindowLongA(window, GWL_WNDPROC, reinterpret_cast<LONG>(previous));
+        SetWindowLongA(window, GWL_WNDPROC, reinterpret_cast<intptr_t>(previous));
         CPaintStaticMap& map = GetMap();
         const CCritSecLock guard(map.lock);
         map.controls.erase(window);

@@ -7,7 +7,7 @@
 
 // The two numbers as the host passes them, not reduced
 struct RationalPair {
-    long num = 0, den = 1;
+    int num = 0, den = 1;
 };
 
 // Reduced when it is built; a pair written in place through the base stays as it is until the next operation.
@@ -21,13 +21,13 @@ struct Rational : RationalPair {
             denominator /= divisor;
         }
         for (; denominator > 1'000'000; denominator /= 10) numerator /= 10;
-        num = static_cast<long>(numerator);
-        den = static_cast<long>(denominator);
+        num = static_cast<int>(numerator);
+        den = static_cast<int>(denominator);
     }
     constexpr Rational(const RationalPair& raw) : Rational(raw.num, raw.den) {}
     Rational(std::floating_point auto, long long = 1) = delete; // would cut the fraction off
 
-    constexpr long IntegerPart() const { return static_cast<long>(1LL * num / (den == 0 ? 1 : den)); }
+    constexpr int IntegerPart() const { return static_cast<int>(1LL * num / (den == 0 ? 1 : den)); }
 };
 static_assert(sizeof(Rational) == 8 && std::is_trivially_copyable_v<Rational> && std::is_standard_layout_v<Rational>);
 

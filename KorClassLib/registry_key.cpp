@@ -6,49 +6,49 @@ CRegistryKey& CRegistryKey::operator=(CRegistryKey&& other) noexcept {
     return *this;
 }
 
-long CRegistryKey::Replace(long result, HKEY key) {
+int CRegistryKey::Replace(int result, HKEY key) {
     if (result != ERROR_SUCCESS) return result;
-    const long closed = Close();
+    const int closed = Close();
     m_hKey = key;
     return closed;
 }
 
-long CRegistryKey::Create(HKEY parent, const std::string& name, DWORD* disposition, DWORD access) {
+int CRegistryKey::Create(HKEY parent, const std::string& name, DWORD* disposition, DWORD access) {
     HKEY key = nullptr;
-    const long result =
+    const int result =
         RegCreateKeyExA(parent, name.c_str(), 0, nullptr, REG_OPTION_NON_VOLATILE, access, nullptr, &key, disposition);
     return Replace(result, key);
 }
 
-long CRegistryKey::Open(HKEY parent, const std::string& name, DWORD access) {
+int CRegistryKey::Open(HKEY parent, const std::string& name, DWORD access) {
     HKEY key = nullptr;
-    const long result = RegOpenKeyExA(parent, name.c_str(), 0, access, &key);
+    const int result = RegOpenKeyExA(parent, name.c_str(), 0, access, &key);
     return Replace(result, key);
 }
 
-long CRegistryKey::Close() { return m_hKey ? RegCloseKey(Detach()) : ERROR_SUCCESS; }
+int CRegistryKey::Close() { return m_hKey ? RegCloseKey(Detach()) : ERROR_SUCCESS; }
 
 HKEY CRegistryKey::Detach() { return std::exchange(m_hKey, nullptr); }
 
-long CRegistryKey::QueryDword(DWORD& value, const char* name) const {
+int CRegistryKey::QueryDword(DWORD& value, const char* name) const {
     DWORD size = sizeof value;
     return QueryBinary(&value, name, size);
 }
 
-long CRegistryKey::QueryString(std::string& text, const char* name) const {
+int CRegistryKey::QueryString(std::string& text, const char* name) const {
     DWORD size = 0;
-    if (const long result = QueryBinary(nullptr, name, size); result != ERROR_SUCCESS) return result;
+    if (const int result = QueryBinary(nullptr, name, size); result != ERROR_SUCCESS) return result;
     std::string read(size, '\0');
-    if (const long result = QueryBinary(read.data(), name, size); result != ERROR_SUCCESS) return result;
+    if (const int result = QueryBinary(read.data(), name, size); result != ERROR_SUCCESS) return result;
     text = read.c_str(); // stored with its zero or without
     return ERROR_SUCCESS;
 }
 
-long CRegistryKey::QueryBinary(void* buffer, const char* name, DWORD& size) const {
+int CRegistryKey::QueryBinary(void* buffer, const char* name, DWORD& size) const {
     return RegQueryValueExA(m_hKey, name, nullptr, nullptr, static_cast<BYTE*>(buffer), &size);
 }
 
-long CRegistryKey::Query16(void* buffer, const char* name) const {
+int CRegistryKey::Query16(void* buffer, const char* name) const {
     DWORD size = 16;
     return QueryBinary(buffer, name, size);
 }
@@ -63,7 +63,7 @@ std::string CRegistryKey::GetString(const char* name, const std::string& fallbac
     return QueryString(text, name) == ERROR_SUCCESS ? text : fallback;
 }
 
-long CRegistryKey::Set(const char* name, DWORD type, const void* data, DWORD size) {
+int CRegistryKey::Set(const char* name, DWORD type, const void* data, DWORD size) {
     return RegSetValueExA(m_hKey, name, 0, type, static_cast<const BYTE*>(data), size);
 }
 
@@ -72,7 +72,7 @@ std::vector<std::string> CRegistryKey::GetSubKeyNames(size_t longest) const {
     std::string name(longest + 1, '\0');
     for (DWORD i = 0;; ++i) {
         DWORD size = DWORD(name.size());
-        const long result = RegEnumKeyExA(m_hKey, i, name.data(), &size, nullptr, nullptr, nullptr, nullptr);
+        const int result = RegEnumKeyExA(m_hKey, i, name.data(), &size, nullptr, nullptr, nullptr, nullptr);
         if (result == ERROR_SUCCESS)
             names.push_back(name.c_str());
         else if (result != ERROR_MORE_DATA)
@@ -80,37 +80,37 @@ std::vector<std::string> CRegistryKey::GetSubKeyNames(size_t longest) const {
     }
 }
 
-long CRegistryKey::SetDword(DWORD value, const char* name) { return Set(name, REG_DWORD, &value, sizeof value); }
+int CRegistryKey::SetDword(DWORD value, const char* name) { return Set(name, REG_DWORD, &value, sizeof value); }
 
-long CRegistryKey::SetString(const std::string& text, const char* name) {
+int CRegistryKey::SetString(const std::string& text, const char* name) {
     return Set(name, REG_SZ, text.c_str(), text.size() + 1);
 }
 
-long CRegistryKey::SetBinary(const void* data, const char* name, DWORD size) {
+int CRegistryKey::SetBinary(const void* data, const char* name, DWORD size) {
     return Set(name, REG_BINARY, data, size);
 }
 
-long CRegistryKey::SetKeyValue(const std::string& subKey, const std::string& text, const char* name) {
+int CRegistryKey::SetKeyValue(const std::string& subKey, const std::string& text, const char* name) {
     return SetValueAt(m_hKey, subKey, text, name);
 }
 
-long CRegistryKey::SetValueAt(HKEY parent, const std::string& subKey, const std::string& text, const char* name) {
+int CRegistryKey::SetValueAt(HKEY parent, const std::string& subKey, const std::string& text, const char* name) {
     CRegistryKey key;
-    const long result = key.Create(parent, subKey);
+    const int result = key.Create(parent, subKey);
     return result == ERROR_SUCCESS ? key.SetString(text, name) : result;
 }
 
-long CRegistryKey::DeleteValue(const char* name) { return RegDeleteValueA(m_hKey, name); }
+int CRegistryKey::DeleteValue(const char* name) { return RegDeleteValueA(m_hKey, name); }
 
-long CRegistryKey::DeleteSubKey(const std::string& name) { return RegDeleteKeyA(m_hKey, name.c_str()); }
+int CRegistryKey::DeleteSubKey(const std::string& name) { return RegDeleteKeyA(m_hKey, name.c_str()); }
 
-long CRegistryKey::RecurseDeleteKey(const std::string& name) {
+int CRegistryKey::RecurseDeleteKey(const std::string& name) {
     CRegistryKey key;
-    if (const long result = key.Open(m_hKey, name, KEY_READ | KEY_CREATE_SUB_KEY | KEY_SET_VALUE)) return result;
+    if (const int result = key.Open(m_hKey, name, KEY_READ | KEY_CREATE_SUB_KEY | KEY_SET_VALUE)) return result;
     char child[256];
     for (DWORD size = sizeof child; !RegEnumKeyExA(key.m_hKey, 0, child, &size, nullptr, nullptr, nullptr, nullptr);
          size = sizeof child)
-        if (const long result = key.RecurseDeleteKey(child)) return result;
+        if (const int result = key.RecurseDeleteKey(child)) return result;
     key.Close();
     return DeleteSubKey(name);
 }

@@ -14,38 +14,38 @@ public:
     ~CRegistryKey() { Close(); }
 
     // A failure keeps the key that was open before.
-    long Create(HKEY parent, const std::string& name, DWORD* disposition = nullptr, DWORD access = KEY_ALL_ACCESS);
-    long CreateUser(const std::string& name) { return Create(HKEY_CURRENT_USER, name); }
-    long CreateMachine(const std::string& name) { return Create(HKEY_LOCAL_MACHINE, name); }
-    long CreateClassesRoot(const std::string& name) { return Create(HKEY_CLASSES_ROOT, name); }
-    long Open(HKEY parent, const std::string& name, DWORD access = KEY_READ);
-    long Close();
+    int Create(HKEY parent, const std::string& name, DWORD* disposition = nullptr, DWORD access = KEY_ALL_ACCESS);
+    int CreateUser(const std::string& name) { return Create(HKEY_CURRENT_USER, name); }
+    int CreateMachine(const std::string& name) { return Create(HKEY_LOCAL_MACHINE, name); }
+    int CreateClassesRoot(const std::string& name) { return Create(HKEY_CLASSES_ROOT, name); }
+    int Open(HKEY parent, const std::string& name, DWORD access = KEY_READ);
+    int Close();
     void Attach(HKEY key) { m_hKey = key; } // the key held so far is not closed
     HKEY Detach();
     HKEY Get() const { return m_hKey; }
 
     // Any type of value is accepted.
-    long QueryDword(DWORD& value, const char* name) const;
-    long QueryString(std::string& text, const char* name) const;
-    long QueryBinary(void* buffer, const char* name, DWORD& size) const; // size: in the buffer's, out the value's
-    long Query16(void* buffer, const char* name) const;                  // at most 16 bytes
+    int QueryDword(DWORD& value, const char* name) const;
+    int QueryString(std::string& text, const char* name) const;
+    int QueryBinary(void* buffer, const char* name, DWORD& size) const; // size: in the buffer's, out the value's
+    int Query16(void* buffer, const char* name) const;                  // at most 16 bytes
     DWORD GetDword(const char* name, DWORD fallback) const;
     std::string GetString(const char* name, const std::string& fallback = {}) const;
     std::vector<std::string> GetSubKeyNames(size_t longest) const; // a longer name is passed over
 
-    long SetDword(DWORD value, const char* name);
-    long SetString(const std::string& text, const char* name);
-    long SetBinary(const void* data, const char* name, DWORD size);
-    long SetKeyValue(const std::string& subKey, const std::string& text, const char* name);
-    static long SetValueAt(HKEY parent, const std::string& subKey, const std::string& text, const char* name);
+    int SetDword(DWORD value, const char* name);
+    int SetString(const std::string& text, const char* name);
+    int SetBinary(const void* data, const char* name, DWORD size);
+    int SetKeyValue(const std::string& subKey, const std::string& text, const char* name);
+    static int SetValueAt(HKEY parent, const std::string& subKey, const std::string& text, const char* name);
 
-    long DeleteValue(const char* name);
-    long DeleteSubKey(const std::string& name);     // fails while it has subkeys
-    long RecurseDeleteKey(const std::string& name); // with everything below it
+    int DeleteValue(const char* name);
+    int DeleteSubKey(const std::string& name);     // fails while it has subkeys
+    int RecurseDeleteKey(const std::string& name); // with everything below it
 
 private:
-    long Replace(long result, HKEY key);
-    long Set(const char* name, DWORD type, const void* data, DWORD size);
+    int Replace(int result, HKEY key);
+    int Set(const char* name, DWORD type, const void* data, DWORD size);
 
     HKEY m_hKey = nullptr;
 };

@@ -56,12 +56,12 @@ std::string GetSharedFolderPath(int kind) {
 int ReadMachineString(const std::string& key, const char* valueName, std::string& text) {
     CRegistryKey registry;
     DWORD disposition = 0;
-    if (const long result = registry.Create(HKEY_LOCAL_MACHINE, key, &disposition, KEY_READ)) return result;
+    if (const int result = registry.Create(HKEY_LOCAL_MACHINE, key, &disposition, KEY_READ)) return result;
     if (disposition == REG_CREATED_NEW_KEY) return ERROR_PATH_NOT_FOUND;
 
     char value[MAX_PATH + 1] = ""; // one more: the text may be stored without its zero
     DWORD type = REG_NONE, size = MAX_PATH;
-    const long result =
+    const int result =
         RegQueryValueExA(registry.Get(), valueName, nullptr, &type, reinterpret_cast<BYTE*>(value), &size);
     if (result != ERROR_SUCCESS) return result;
     if (type != REG_SZ) return -1;

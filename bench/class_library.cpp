@@ -26,7 +26,7 @@ constexpr Loop loops[] = {
     {"mean", [](CImageInfo& page, const CImageInfo&) { page.GetMean(page.GetArea()); }},
 };
 
-double Measure(const Loop& loop, long samples, long order) {
+double Measure(const Loop& loop, int samples, int order) {
     CImageInfo page = CImageInfo::Aligned(2480, 3508, 8, samples, order);
     std::memset(page.GetBuffer(), 0x5A, page.GetSize());
     const ImagePtr other = page.Clone(), from = page.Clone(), to = page.Clone();

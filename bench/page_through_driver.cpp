@@ -11,10 +11,10 @@
 #include <fstream>
 #include <vector>
 
-extern "C" long PixMain(InstanceRecord* record, long message, long parameter1, long parameter2);
+extern "C" int PixMain(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2);
 
 namespace {
-constexpr long Width = 2480, Length = 3507;
+constexpr int Width = 2480, Length = 3507;
 
 double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
@@ -35,15 +35,15 @@ public:
         using host::Message;
         platform::TheScanner().AddSheet();
         host::ModuleRecord level{};
-        long answer = 0;
+        int answer = 0;
         m_Driver->Send(Message::NewStack, 0, &level);
         m_Driver->Send(Message::IsPaperLoaded, 1, &answer);
         m_Driver->Send(Message::NewPage, 0, &level);
         m_Driver->Send(Message::NewZone, 0, &level);
         size_t received = 0;
-        for (long code = 0; !code;) {
+        for (int code = 0; !code;) {
             const size_t wanted = std::min<size_t>(m_Page.size() - received, 0xFFFF);
-            const long count = m_Driver->Ask(Message::Data, long(wanted ? wanted : 1), &m_Page[wanted ? received : 0]);
+            const int count = m_Driver->Ask(Message::Data, int(wanted ? wanted : 1), &m_Page[wanted ? received : 0]);
             code = host::Driver::ErrorCode(count);
             received += code ? 0 : size_t(count);
         }
@@ -71,7 +71,7 @@ public:
         const auto statusOf = [](const std::string& field) {
             std::ifstream status("/proc/self/status");
             std::string word;
-            long kilobytes = 0;
+            int kilobytes = 0;
             while (status >> word && word != field) {}
             status >> kilobytes;
             return double(kilobytes) * 1024;

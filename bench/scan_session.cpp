@@ -18,10 +18,10 @@ public:
         m_dwQueueByteLimit = 64 << 20;
     }
     std::span<const ModelTableEntry> GetModelParameterTable() const override { return {}; }
-    void ScanPageStart(long) override { m_Sent = 0; }
-    void ScanForwardTags(long) override {}
-    void ScanReadDataFirst(MsgPtr& message, long flags) override { ScanReadData(message, flags); }
-    void ScanReadData(MsgPtr& message, long) override {
+    void ScanPageStart(int) override { m_Sent = 0; }
+    void ScanForwardTags(int) override {}
+    void ScanReadDataFirst(MsgPtr& message, int flags) override { ScanReadData(message, flags); }
+    void ScanReadData(MsgPtr& message, int) override {
         const size_t count = std::min(ReadBytes, PageBytes - m_Sent);
         if (count == 0) ThrowError(PixError::EndOfZone);
         auto data = std::make_unique<SDKMsgDataC>(count);

@@ -11,7 +11,7 @@ class StartedDriver {
 public:
     StartedDriver() {
         platform::Reset();
-        PixMain(nullptr, 0x510, 0, reinterpret_cast<long>(&m_Creation));
+        PixMain(nullptr, 0x510, 0, reinterpret_cast<intptr_t>(&m_Creation));
         PixMain(m_Creation.instance, 0x520, 0, 0);
     }
     ~StartedDriver() { PixMain(m_Creation.instance, 0x530, 0, 0); }

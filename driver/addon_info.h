@@ -2,9 +2,9 @@
 #pragma once
 
 struct ADDONINFO {
-    long lScannerOffsetX = 0, lScannerOffsetY = 0, lPaperOffsetX = 0, lPaperOffsetY = 0;
-    long lEndorserAddonType = 0, lDocumentOrientation = 0, lEndorserOrientation = 0, lEndorserCharacterOrder = 0;
-    long lFont = 0;
+    int lScannerOffsetX = 0, lScannerOffsetY = 0, lPaperOffsetX = 0, lPaperOffsetY = 0;
+    int lEndorserAddonType = 0, lDocumentOrientation = 0, lEndorserOrientation = 0, lEndorserCharacterOrder = 0;
+    int lFont = 0;
     unsigned char bEndorserSmallFont = 0;
     char stAddString[103]{}; // at most 99 characters
 };

@@ -5,37 +5,37 @@
 
 DETECT_BARCODE_INFO::~DETECT_BARCODE_INFO() {
     if (lpBarTypeInfo) {
-        WriteDriverLogF("TagBarcode(745) : delete [] lpInfo->lpBarTypeInfo 0x%08lx",
-                        reinterpret_cast<long>(lpBarTypeInfo));
+        WriteDriverLogF("TagBarcode(745) : delete [] lpInfo->lpBarTypeInfo 0x%08zx",
+                        reinterpret_cast<intptr_t>(lpBarTypeInfo));
         delete[] lpBarTypeInfo;
     }
-    WriteDriverLogF("TagBarcode(746) : delete lpInfo 0x%08lx", reinterpret_cast<long>(this));
+    WriteDriverLogF("TagBarcode(746) : delete lpInfo 0x%08zx", reinterpret_cast<intptr_t>(this));
 }
 
-bool IsLibraryBarType(long code) {
-    static constexpr long CODES[] = {1,  2,  3,  4,  5,  6,  7,  12, 13, 14, 15, 16,
+bool IsLibraryBarType(int code) {
+    static constexpr int CODES[] = {1,  2,  3,  4,  5,  6,  7,  12, 13, 14, 15, 16,
                                      17, 18, 21, 22, 23, 27, 28, 29, 30, 31, 32};
     return std::ranges::binary_search(CODES, code);
 }
 // The symbologies as the library is asked for them, in the order of the list
-static std::vector<long> LibraryBarTypes(BarTypeC& types) {
-    std::vector<long> codes;
+static std::vector<int> LibraryBarTypes(BarTypeC& types) {
+    std::vector<int> codes;
     const int length = types.IsEnabled() ? types.GetLength() : 0;
     for (int i = 0; i < length; ++i)
-        if (const long code = types.GetLong(i); IsLibraryBarType(code)) codes.push_back(code);
+        if (const int code = types.GetLong(i); IsLibraryBarType(code)) codes.push_back(code);
     return codes;
 }
-long CountLibraryBarTypes(BarTypeC& types) { return static_cast<long>(LibraryBarTypes(types).size()); }
+int CountLibraryBarTypes(BarTypeC& types) { return static_cast<int>(LibraryBarTypes(types).size()); }
 
-static unsigned long GetOptions(Driver& d, long code) {
-    enum Option : unsigned long {
+static unsigned GetOptions(Driver& d, int code) {
+    enum Option : unsigned {
         Addon2 = 1, Addon5 = 2, CheckDigit = 4, PutOutCheckDigit = 8, StartAndStop = 0x10, Header = 0x20,
         FullAscii = 0x40, AutoAddon = 0x80
     };
-    const auto when = [](LongTag& tag, Option option) { return tag != 0 ? option : 0ul; };
+    const auto when = [](LongTag& tag, Option option) { return tag != 0 ? option : 0u; };
     const auto addons = [&](LongTag& tag) {
         return when(tag, Addon2) | when(tag, Addon5) | when(d.BarcodeAddon2, Addon2) | when(d.BarcodeAddon5, Addon5) |
-               (tag == 2 ? AutoAddon : 0ul);
+               (tag == 2 ? AutoAddon : 0u);
     };
     switch (code) {
     case BarTypeC::Ean8: case BarTypeC::Ean13: return addons(d.BarAddonEan);
@@ -56,10 +56,10 @@ static unsigned long GetOptions(Driver& d, long code) {
     default: return 0;
     }
 }
-static BAR_TYPE_INFO Describe(Driver& d, long code) {
+static BAR_TYPE_INFO Describe(Driver& d, int code) {
     if (code == BarTypeC::CodabarWithStartStop) code = BarTypeC::Codabar;
     if (code == BarTypeC::Code39Ascii) code = BarTypeC::Code39;
-    BAR_TYPE_INFO info{static_cast<unsigned long>(code), GetOptions(d, code)};
+    BAR_TYPE_INFO info{static_cast<unsigned>(code), GetOptions(d, code)};
     if (code == BarTypeC::Codabar) info.dwCodabarMethod = d.BarCodabarMethod == 0 ? 4 : 7;
     return info;
 }
@@ -67,10 +67,10 @@ static BAR_TYPE_INFO Describe(Driver& d, long code) {
 std::unique_ptr<DETECT_BARCODE_INFO> SDK_DRIVERC::BuildBarcodeInfo() {
     if (!BarType.IsEnabled() || BarType.GetLength() == 0 || BarType == BarTypeC::NoType) return nullptr;
     auto info = std::make_unique<DETECT_BARCODE_INFO>();
-    const std::vector<long> codes = LibraryBarTypes(BarType);
+    const std::vector<int> codes = LibraryBarTypes(BarType);
     info->lpBarTypeInfo = new BAR_TYPE_INFO[codes.size()];
     info->dwBarTypeCount = codes.size();
-    std::ranges::transform(codes, info->lpBarTypeInfo, [&](long code) { return Describe(*this, code); });
+    std::ranges::transform(codes, info->lpBarTypeInfo, [&](int code) { return Describe(*this, code); });
     info->dwMaxCount = BarSearchCount;
     info->dwOrientation = BarSearchOrientationEx.Read(0);
     if (BarSearchArea == 1) {

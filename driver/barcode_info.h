@@ -3,8 +3,8 @@
 #include "platform/windows.h"
 
 struct BAR_TYPE_INFO {
-    unsigned long dwBarType = 0, dwOptions = 0;
-    unsigned long dwCodabarMethod = 0; // 4 modulus 16, 7 7DR
+    unsigned dwBarType = 0, dwOptions = 0;
+    unsigned dwCodabarMethod = 0; // 4 modulus 16, 7 7DR
 };
 static_assert(sizeof(BAR_TYPE_INFO) == 12);
 
@@ -13,18 +13,18 @@ struct DETECT_BARCODE_INFO {
     DETECT_BARCODE_INFO(const DETECT_BARCODE_INFO&) = delete;
     ~DETECT_BARCODE_INFO();
 
-    unsigned long dwSize = 48;
+    unsigned dwSize = sizeof(DETECT_BARCODE_INFO);
     void* lpImage = nullptr; // set before each call of the library
-    unsigned long dwReserved = 0;
-    unsigned long dwFlags = 1; // 2: only in rcSearchArea
-    unsigned long dwMaxCount = 0;
-    unsigned long dwBarTypeCount = 0;
+    unsigned dwReserved = 0;
+    unsigned dwFlags = 1; // 2: only in rcSearchArea
+    unsigned dwMaxCount = 0;
+    unsigned dwBarTypeCount = 0;
     BAR_TYPE_INFO* lpBarTypeInfo = nullptr; // its own
     RECT rcSearchArea{}; // pixels of the scan
-    unsigned long dwOrientation = 0; // 1: 0 degrees, 2: 90 degrees
+    unsigned dwOrientation = 0; // 1: 0 degrees, 2: 90 degrees
 };
-static_assert(sizeof(DETECT_BARCODE_INFO) == 48);
+static_assert(sizeof(void*) != 4 || sizeof(DETECT_BARCODE_INFO) == 48);
 
 class BarTypeC;
-bool IsLibraryBarType(long code);
-long CountLibraryBarTypes(BarTypeC& types); // 0 while barcode reading is off
+bool IsLibraryBarType(int code);
+int CountLibraryBarTypes(BarTypeC& types); // 0 while barcode reading is off

@@ -8,7 +8,7 @@
 
 namespace {
 // of DetectJobSep
-enum Mode : long { NoStopNoEject = 1, NoStopEject, StopNoEject, StopEject, NoStopEjectScan, StopEjectScan };
+enum Mode : int { NoStopNoEject = 1, NoStopEject, StopNoEject, StopEject, NoStopEjectScan, StopEjectScan };
 
 DataMsgPtr Zeros(size_t bytes) {
     auto data = std::make_unique<SDKMsgDataC>(bytes);
@@ -17,8 +17,8 @@ DataMsgPtr Zeros(size_t bytes) {
 }
 } // namespace
 
-bool SDK_DRIVERC::CheckBatchSepRequest(long* panelBits) {
-    constexpr long EveryStart = 1; // of TagBatchPartition
+bool SDK_DRIVERC::CheckBatchSepRequest(int* panelBits) {
+    constexpr int EveryStart = 1; // of TagBatchPartition
     const bool isOnlyPage = IsTwainHost() && m_lScanAheadPagesLeft == 1;
     const bool isAllowed = !isOnlyPage && DetectJobSep != 0;
     if (TagBatchPartition == EveryStart) {
@@ -26,7 +26,7 @@ bool SDK_DRIVERC::CheckBatchSepRequest(long* panelBits) {
         if (isAllowed) m_NewFile = 2;
         return isAllowed;
     }
-    long bits = panelBits ? *panelBits : 0;
+    int bits = panelBits ? *panelBits : 0;
     if (m_pKorPanel) bits |= m_pKorPanel->GetState(0);
     const bool isAsked = bits & PanelSeparation;
     if (isAsked) {
@@ -42,11 +42,11 @@ bool SDK_DRIVERC::CheckBatchSepRequest(long* panelBits) {
     return isAsked && isAllowed;
 }
 
-long SDK_DRIVERC::HandleBatchSepNo(long number) {
+int SDK_DRIVERC::HandleBatchSepNo(int number) {
     if (number == 0) number = CheckBatchSepRequest();
     if (number == 0) return 0;
     m_bScanAheadActive = ScanAhead == 1;
-    WriteDriverLogF("HandleBatchSep No. %ld", long(DetectJobSep));
+    WriteDriverLogF("HandleBatchSep No. %d", int(DetectJobSep));
     HandleBatchSep();
     return number;
 }
@@ -64,28 +64,28 @@ void SDK_DRIVERC::HandleBatchSep() {
 
 // A TWAIN host has no sign for a separator: the page carries the news, and ends early when the sheet is to be dropped.
 bool SDK_DRIVERC::TwainExecBatchSep(bool duringRead) {
-    constexpr long MostBytes = 8192;
+    constexpr int MostBytes = 8192;
     WriteDriverLog("TwainExecBatchSep");
-    const long mode = m_lDetectJobSepMode;
+    const int mode = m_lDetectJobSepMode;
     const bool keepsSheet = mode == NoStopNoEject || mode == StopNoEject;
     if (mode < NoStopNoEject || mode > StopEjectScan || (keepsSheet && duringRead)) return false;
     JobSepDetected = 1;
     PutBuffer(m_qNextPage, std::make_unique<SDKMsgTagLongC>(JobSepDetected.GetTagId(), 1));
     if (keepsSheet) return true;
-    long left = GetByteSync({.resolution = Rational(XResolution).IntegerPart()});
-    WriteDriverLogF("HandleBatchSep puts %ld bytes of SDKMsgDataC", left);
+    int left = GetByteSync({.resolution = Rational(XResolution).IntegerPart()});
+    WriteDriverLogF("HandleBatchSep puts %d bytes of SDKMsgDataC", left);
     for (; left > 0; left -= MostBytes) PutBuffer(m_qScan, Zeros(std::min(left, MostBytes)));
     ThrowError(PixError::EndOfZone);
 }
 
 // A page of one empty line stands for the separator. Mode 100 sends it without its description.
-void SDK_DRIVERC::BatchSeparationByCaseColorMode(long mode) {
-    constexpr long OnlyData = 100;
-    constexpr long Rgb = 2, PixelByPixel = 1;
+void SDK_DRIVERC::BatchSeparationByCaseColorMode(int mode) {
+    constexpr int OnlyData = 100;
+    constexpr int Rgb = 2, PixelByPixel = 1;
     WriteDriverLog("BatchSeparationByCaseColorMode Start");
-    const long width = (m_MaxWidth * XResolution).IntegerPart(), lines = 1;
+    const int width = (m_MaxWidth * XResolution).IntegerPart(), lines = 1;
     const bool isColour = IsImageKind(ImageKind::Colour);
-    const auto put = [this](int id, long value) { PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(id, value)); };
+    const auto put = [this](int id, int value) { PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(id, value)); };
     if (mode != OnlyData) {
         put(TagId::ProcessThisPage, 0);
         put(TagId::ImageWidth, width);
@@ -101,8 +101,8 @@ void SDK_DRIVERC::BatchSeparationByCaseColorMode(long mode) {
             put(TagId::PlanarConfiguration, PixelByPixel);
         }
     }
-    const long bytes = IsImageKind(ImageKind::BiLevel) ? (width + 7) / 8 : width;
-    const long lineBytes = RoundUp(bytes, 4) * SamplesPerPixel;
+    const int bytes = IsImageKind(ImageKind::BiLevel) ? (width + 7) / 8 : width;
+    const int lineBytes = RoundUp(bytes, 4) * SamplesPerPixel;
     if (Compression != Jpeg) PutBuffer(m_qScan, Zeros(lineBytes * lines)); // nothing here compresses a line
     WriteDriverLog("BatchSeparationByCaseColorMode End");
 }

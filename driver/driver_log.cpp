@@ -68,7 +68,7 @@ private:
 std::string GetLineStart() {
     static const LogClock clock;
     char thread[12];
-    std::snprintf(thread, sizeof thread, ":%08lx", GetCurrentThreadId());
+    std::snprintf(thread, sizeof thread, ":%08x", GetCurrentThreadId());
     return clock.Now() + "  [" + t_ThreadName + thread + "]  ";
 }
 

@@ -6,7 +6,7 @@ static void TimerProc(HWND, UINT, UINT timer, DWORD) {
     if (SDK_DRIVERC* const driver = FindDriverByTimerId(timer)) driver->PollTestUnitReady();
 }
 
-void SDK_DRIVERC::StartDriverTimer(long milliseconds, bool pollNow) {
+void SDK_DRIVERC::StartDriverTimer(int milliseconds, bool pollNow) {
     StopDriverTimer();
     if (pollNow) PollTestUnitReady();
     m_nDriverTimer = SetTimer(nullptr, 0, UINT(milliseconds), TimerProc);

@@ -3,14 +3,14 @@
 #include <charconv>
 #include <string_view>
 
-static std::optional<long> ReadDigits(std::string_view text) {
-    long value = 0;
+static std::optional<int> ReadDigits(std::string_view text) {
+    int value = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
     const bool plain = !text.empty() && text[0] != '-' && error == std::errc() && end == text.data() + text.size();
     return plain ? std::optional(value) : std::nullopt;
 }
 
-struct CounterField { int count = 0; long counter1 = 0, counter2 = 0; };
+struct CounterField { int count = 0; int counter1 = 0, counter2 = 0; };
 
 // The last field counts. The user's own brackets hold no digits alone: the scanner has a backslash before them.
 static CounterField FindCounters(std::string_view text) {
@@ -30,7 +30,7 @@ static CounterField FindCounters(std::string_view text) {
     return found;
 }
 
-bool SDK_DRIVERC::GetEndorserCounterDigits(int& count, long& counter1, long& counter2) {
+bool SDK_DRIVERC::GetEndorserCounterDigits(int& count, int& counter1, int& counter2) {
     CounterField found;
     try {
         found = FindCounters(GetImprinterFormat());
@@ -43,8 +43,8 @@ bool SDK_DRIVERC::GetEndorserCounterDigits(int& count, long& counter1, long& cou
     return true;
 }
 
-int SDK_DRIVERC::SetEndorserCounters(long counter1, long counter2) {
-    const auto isOffered = [](LongTag& tag, long value) {
+int SDK_DRIVERC::SetEndorserCounters(int counter1, int counter2) {
+    const auto isOffered = [](LongTag& tag, int value) {
         const Choice choice = tag.GetChoice();
         return value >= choice.GetLong(Choice::First) && value <= choice.GetLong(Choice::Last);
     };
@@ -61,10 +61,10 @@ int SDK_DRIVERC::SetEndorserCounters(long counter1, long counter2) {
 
 Choice SDK_DRIVERC::GetEndorserOrientationChoice() { return List({1, 2, 3, 4}); }
 Choice SDK_DRIVERC::GetEndorserTimingChoice() { return OnOff(); }
-Choice SDK_DRIVERC::GetEndorserIncReasonChoice(long defaultValue) {
+Choice SDK_DRIVERC::GetEndorserIncReasonChoice(int defaultValue) {
     return List({0, 1, 2, 3, 4, 5, 6, 7}, defaultValue);
 }
-Choice SDK_DRIVERC::GetEndorserResetReasonChoice(long defaultValue) {
+Choice SDK_DRIVERC::GetEndorserResetReasonChoice(int defaultValue) {
     return List({0, 1, 2, 3, 4, 5, 6, 7}, defaultValue);
 }
 Choice SDK_DRIVERC::GetPatchOrientationChoice() { return List({1, 2, 3, 4}); }

@@ -7,17 +7,17 @@
 #include <cstdlib>
 
 namespace {
-constexpr long ThreePlanes = 5000;
+constexpr int ThreePlanes = 5000;
 
-template<class Flag> unsigned long Join(std::initializer_list<std::pair<Flag, bool>> flags) {
-    unsigned long word = 0;
+template<class Flag> unsigned Join(std::initializer_list<std::pair<Flag, bool>> flags) {
+    unsigned word = 0;
     for (const auto& [flag, isSet] : flags)
-        if (isSet) word |= static_cast<unsigned long>(flag);
+        if (isSet) word |= static_cast<unsigned>(flag);
     return word;
 }
 
 bool SizeIsFoundInImage(Driver& d, bool forFilterThread) {
-    constexpr long InImage = 1;
+    constexpr int InImage = 1;
     if (d.TagAutoSize == 0 || d.TagAutoSizeMedthod != InImage) return false;
     return !forFilterThread || (d.Deskew != 0 && d.TagAutoSizeOption == 0);
 }
@@ -49,7 +49,7 @@ std::shared_ptr<DETECT_BARCODE_INFO> WantedBarcodes(Driver& d) {
 }
 
 struct PageTerritory { ImageTerritoryInfo image, withMargin; };
-PageTerritory FindTerritory(Driver& d, const PaperPixels& paper, long resolution = 0, bool asFed = false) {
+PageTerritory FindTerritory(Driver& d, const PaperPixels& paper, int resolution = 0, bool asFed = false) {
     return {d.ImageTerritory(paper, resolution, asFed),
             d.ImageTerritoryPLUS_Margin(paper, d.GetDeskewMargin(), resolution, 0, asFed)};
 }
@@ -62,8 +62,8 @@ ForwardTags Describe(Driver& d, const PageTerritory& page, bool forFilterThread,
 
     tags.lImageWidth = page.withMargin.ImageWidthPLUS;
     tags.lImageLength = page.withMargin.ImageLengthPLUS;
-    tags.lXPosition = tags.lAbsoluteXPosition = std::labs(page.withMargin.ImageXPositionPLUS);
-    tags.lYPosition = tags.lAbsoluteYPosition = std::labs(page.withMargin.ImageYPositionPLUS);
+    tags.lXPosition = tags.lAbsoluteXPosition = std::abs(page.withMargin.ImageXPositionPLUS);
+    tags.lYPosition = tags.lAbsoluteYPosition = std::abs(page.withMargin.ImageYPositionPLUS);
     tags.lTrueImageWidth = tags.lScanPageWidth = tags.lAddScaleWidth = page.image.ImageWidthPLUS;
     tags.lTrueImageLength = tags.lScanPageLength = tags.lAddScaleLength = page.image.ImageLengthPLUS;
     tags.lMargin = d.Marginmm * Rational(d.XResolution).IntegerPart() * 10 / 254;
@@ -90,7 +90,7 @@ ForwardTags Describe(Driver& d, const PageTerritory& page, bool forFilterThread,
     return tags;
 }
 
-void Put(Driver& d, std::initializer_list<std::pair<int, long>> tags) {
+void Put(Driver& d, std::initializer_list<std::pair<int, int>> tags) {
     for (const auto& [id, value] : tags) d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagLongC>(id, value));
 }
 void PutDescription(Driver& d, ForwardTags tags) {
@@ -116,7 +116,7 @@ void PutFilteredImage(Driver& d, const CPageImageBuffer& page) {
 
 // The whole width of the sensor, with the page's place on it
 void PlaceOnSensor(Driver& d, ForwardTags& tags, const ImageTerritoryInfo& image, const PaperPixels& paper) {
-    constexpr long SensorDots = 7200;
+    constexpr int SensorDots = 7200;
     tags.lScanPageWidth = Rational(d.XResolution).IntegerPart() * SensorDots / d.Inquiry().GetBasicX();
     tags.lScanPageLength = paper.FeedLength;
     tags.lXPosition = image.ImageXPositionPLUS;
@@ -128,7 +128,7 @@ bool IsSeparatorSheet(const PatchResult& patch) {
 }
 } // namespace
 
-void SDK_DRIVERC::ScanForwardTagsProc(long flags) {
+void SDK_DRIVERC::ScanForwardTagsProc(int flags) {
     WriteDriverLog("ScanForwardTags Start");
     LogWindowGeometry("ScanForwardTags START");
     SDKDriverBaseC::ScanForwardTags(flags);
@@ -148,8 +148,8 @@ void SDK_DRIVERC::ScanForwardTagsProc(long flags) {
     ForwardTags tags = Describe(*this, page, true, {.samples = SamplesPerPixel, .bits = BitsPerSample});
     const bool colour = IsImageKind(ImageKind::Colour);
     tags.lSamplesPerPixel = 1; // a colour page comes as three planes, one after the other
-    tags.lPlanarConfiguration = colour ? ThreePlanes : long(PlanarConfiguration);
-    tags.lPhotometricInterpretation = colour || FilterTextEnhanced != 0 ? 1 : long(PhotoMetric);
+    tags.lPlanarConfiguration = colour ? ThreePlanes : int(PlanarConfiguration);
+    tags.lPhotometricInterpretation = colour || FilterTextEnhanced != 0 ? 1 : int(PhotoMetric);
     tags.lCompression = Compression;
     tags.lImageWidth = (tags.lImageWidth + 3) & ~3;
     tags.lTransferWidthSync = GetSyncFromWidth(page.withMargin.ImageWidthPLUS, false);

@@ -15,7 +15,7 @@ HEAVYIMAGEINFO GetHeavistImageOne(SDK_DRIVERC& driver) {
     info.lYResolution = Rational(driver.YResolution).IntegerPart();
     if (driver.Dither.IsEnabled()) info.Dither = DitherPattern(driver);
     if (info.lSpp != 1) return info;
-    const long window = driver.Window;
+    const int window = driver.Window;
     const bool isMainWindow = window >= -1 && window <= 1;
     if (driver.m_bDropOutPerWindow || isMainWindow)
         (window >= 0 ? info.DropOutFront : info.DropOutBack) = driver.DropOut;
@@ -24,34 +24,34 @@ HEAVYIMAGEINFO GetHeavistImageOne(SDK_DRIVERC& driver) {
     return info;
 }
 
-std::optional<long> ColourKey(const std::optional<long>& dropOut, const std::optional<long>& emphasis) {
+std::optional<int> ColourKey(const std::optional<int>& dropOut, const std::optional<int>& emphasis) {
     if (!dropOut && !emphasis) return {};
     return dropOut.value_or(0) | emphasis.value_or(0) << 4;
 }
-std::optional<long> FrontColourKey(const HEAVYIMAGEINFO& info) {
+std::optional<int> FrontColourKey(const HEAVYIMAGEINFO& info) {
     return ColourKey(info.DropOutFront, info.ColorEmphasisFront);
 }
-std::optional<long> BackColourKey(const HEAVYIMAGEINFO& info) {
+std::optional<int> BackColourKey(const HEAVYIMAGEINFO& info) {
     return ColourKey(info.DropOutBack, info.ColorEmphasisBack);
 }
-bool AreAtOdds(const std::optional<long>& first, const std::optional<long>& second) {
+bool AreAtOdds(const std::optional<int>& first, const std::optional<int>& second) {
     return first && second && first != second;
 }
 
 // {left, top, right, bottom} at the resolutions of the result
 RECT Scaled(const HEAVYIMAGEINFO& info, const HEAVYIMAGEINFO& result) {
-    const auto scaled = [](long value, long to, long from) { return long(1LL * value * to / std::max(from, 1l)); };
-    const auto x = [&](long value) { return scaled(value, result.lXResolution, info.lXResolution); };
-    const auto y = [&](long value) { return scaled(value, result.lYResolution, info.lYResolution); };
+    const auto scaled = [](int value, int to, int from) { return int(1LL * value * to / std::max(from, 1)); };
+    const auto x = [&](int value) { return scaled(value, result.lXResolution, info.lXResolution); };
+    const auto y = [&](int value) { return scaled(value, result.lYResolution, info.lYResolution); };
     const AreaPixels& area = *info.Area;
     return {x(area.X), y(area.Y), x(area.X + area.Width), y(area.Y + area.Length)};
 }
 } // namespace
 
 HEAVYIMAGEINFO SDK_DRIVERC::GetHeavistImageMulti() {
-    const long first = ScanType == ScanTypeC::Duplex ? -WindowCountBack : 0, last = WindowCountFront;
+    const int first = ScanType == ScanTypeC::Duplex ? -WindowCountBack : 0, last = WindowCountFront;
     std::optional<HEAVYIMAGEINFO> heaviest;
-    for (long window = first; window <= last; ++window) {
+    for (int window = first; window <= last; ++window) {
         const Selected selected(Window, window);
         const HEAVYIMAGEINFO one = GetHeavistImageOne(*this);
         heaviest = heaviest ? MergeHeavyImageInfo(one, *heaviest) : one;
@@ -93,11 +93,11 @@ HEAVYIMAGEINFO SDK_DRIVERC::MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, con
 
 void SDK_DRIVERC::DumpHeavyImageInfo(const HEAVYIMAGEINFO& info) {
     const AreaPixels area = info.Area.value_or(AreaPixels());
-    const struct { const char* name; long value; } fields[] = {
+    const struct { const char* name; int value; } fields[] = {
         {"lXpos", area.X}, {"lYpos", area.Y}, {"lWidth", area.Width}, {"lHeight", area.Length}, {"lBps", info.lBps},
         {"lSpp", info.lSpp}, {"lXResolution", info.lXResolution}, {"lYResolution", info.lYResolution},
         {"lDither", info.Dither.value_or(0)}, {"lDropOutFront", info.DropOutFront.value_or(0)},
         {"lDropOutBack", info.DropOutBack.value_or(0)}, {"lColorEmphasisFront", info.ColorEmphasisFront.value_or(0)},
         {"lColorEmphasisBack", info.ColorEmphasisBack.value_or(0)}};
-    for (const auto& [name, value] : fields) WriteDriverLogF("lpHeavyImage->%s = %ld", name, value);
+    for (const auto& [name, value] : fields) WriteDriverLogF("lpHeavyImage->%s = %d", name, value);
 }

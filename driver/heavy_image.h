@@ -5,6 +5,6 @@
 
 struct HEAVYIMAGEINFO {
     std::optional<AreaPixels> Area; // at the resolutions here
-    long lBps = 0, lSpp = 0, lXResolution = 0, lYResolution = 0;
-    std::optional<long> Dither, DropOutFront, DropOutBack, ColorEmphasisFront, ColorEmphasisBack;
+    int lBps = 0, lSpp = 0, lXResolution = 0, lYResolution = 0;
+    std::optional<int> Dither, DropOutFront, DropOutBack, ColorEmphasisFront, ColorEmphasisBack;
 };

@@ -5,16 +5,16 @@
 namespace {
 constexpr char Helper[] = "tarnix.dll";
 
-struct HelperBuffer { long size, bTwainExecBatchSep; };
+struct HelperBuffer { int size, bTwainExecBatchSep; };
 static_assert(sizeof(HelperBuffer) == 8);
 
-using BufferFunction = long (*)(HelperBuffer*, long);
+using BufferFunction = int (*)(HelperBuffer*, int);
 } // namespace
 
 void SDK_DRIVERC::HelperSetExceptionHandler() {
     if (!GetPrivateProfileIntA("Options", "ExceptionHandler", 0, "setscan.ini")) return;
     const HMODULE helper = LoadSharedLibrary(Helper); // stays loaded: the handler is part of it
-    if (const auto set = FindFunction<long (*)(long, long, long)>(helper, "TxSetExceptionHandler"))
+    if (const auto set = FindFunction<int (*)(int, int, int)>(helper, "TxSetExceptionHandler"))
         set(1, 1, 1);
     else if (helper)
         FreeLibrary(helper);
@@ -32,6 +32,6 @@ void SDK_DRIVERC::HelperRestoreBuffer() {
     m_bTwainExecBatchSep = buffer.bTwainExecBatchSep != 0;
 }
 bool SDK_DRIVERC::HelperIsMultiStartChecked() {
-    const auto ask = FindFunction<long (*)()>(GetModuleHandleA(Helper), "TxIsMultiStartChecked");
+    const auto ask = FindFunction<int (*)()>(GetModuleHandleA(Helper), "TxIsMultiStartChecked");
     return !ask || ask() != 0;
 }

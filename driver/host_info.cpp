@@ -11,45 +11,45 @@ std::string HostProgram() {
 }
 
 // The library keeps the value for the next driver, so it stays loaded.
-long TellHostLibrary(const char* function, long value) {
-    const auto tell = FindFunction<long (*)(long)>(LoadSharedLibrary(HostLibrary), function);
-    return tell ? tell(value) : long(GetLastError());
+int TellHostLibrary(const char* function, int value) {
+    const auto tell = FindFunction<int (*)(int)>(LoadSharedLibrary(HostLibrary), function);
+    return tell ? tell(value) : int(GetLastError());
 }
 } // namespace
 
 KorHostInfo::KorHostInfo() : HostAppInfo() {
     lSize = sizeof(HostAppInfo);
     const HMODULE library = LoadSharedLibrary(HostLibrary);
-    if (const auto ask = FindFunction<long (*)(HostAppInfo*)>(library, "GetApplicationInformationA")) ask(this);
+    if (const auto ask = FindFunction<int (*)(HostAppInfo*)>(library, "GetApplicationInformationA")) ask(this);
     if (library) FreeLibrary(library);
 }
-long KorHostInfo::SetMultiStreamApp(long value) { return TellHostLibrary("SetMultiStreamApp", value); }
-long KorHostInfo::SetBatchSepApp(long value) { return TellHostLibrary("SetBatchSepApp", value); }
+int KorHostInfo::SetMultiStreamApp(int value) { return TellHostLibrary("SetMultiStreamApp", value); }
+int KorHostInfo::SetBatchSepApp(int value) { return TellHostLibrary("SetBatchSepApp", value); }
 
 KorPanelLog::KorPanelLog() : m_hModule(LoadSharedLibrary(PanelLibrary)) {
-    constexpr long LargestLog = 0x80000;
+    constexpr int LargestLog = 0x80000;
     const std::string program = HostProgram();
-    if (const auto setFile = FindFunction<long (*)(const char*)>(m_hModule, "SetLogFileA"))
+    if (const auto setFile = FindFunction<int (*)(const char*)>(m_hModule, "SetLogFileA"))
         setFile(program.c_str() + program.rfind('\\') + 1);
-    if (const auto setSize = FindFunction<long (*)(long)>(m_hModule, "SetLogMaxSize")) setSize(LargestLog);
+    if (const auto setSize = FindFunction<int (*)(int)>(m_hModule, "SetLogMaxSize")) setSize(LargestLog);
 }
 KorPanelLog::~KorPanelLog() {
     WriteLog(("\tout\t\tTerminate\t" + HostProgram()).c_str());
     if (m_hModule) FreeLibrary(m_hModule);
 }
-long KorPanelLog::WriteLog(const char* text) {
+int KorPanelLog::WriteLog(const char* text) {
     if (!m_bEnabled) return 0;
-    const auto write = FindFunction<long (*)(const char*)>(m_hModule, "WriteLogA");
+    const auto write = FindFunction<int (*)(const char*)>(m_hModule, "WriteLogA");
     return write ? write(text) : -1;
 }
-long KorPanelLog::WriteHandleMessageLog(void* instance, long message, long parameter1, long parameter2,
-                                        const long* result) {
+int KorPanelLog::WriteHandleMessageLog(void* instance, int message, intptr_t parameter1, intptr_t parameter2,
+                                        const int* result) {
     if (!m_bEnabled) return 0;
     const auto write =
-        FindFunction<long (*)(void*, unsigned short, long, long, const long*)>(m_hModule, "WriteHandleMessageLog");
+        FindFunction<int (*)(void*, unsigned short, intptr_t, intptr_t, const int*)>(m_hModule, "WriteHandleMessageLog");
     return write ? write(instance, static_cast<unsigned short>(message), parameter1, parameter2, result) : -1;
 }
-long KorPanelLog::GetConstantString(long value, char* buffer, long size, long kind, long extra) {
-    const auto ask = FindFunction<long (*)(long, char*, long, long, long)>(m_hModule, "GetConstantStringA");
+int KorPanelLog::GetConstantString(int value, char* buffer, int size, int kind, int extra) {
+    const auto ask = FindFunction<int (*)(int, char*, int, int, int)>(m_hModule, "GetConstantStringA");
     return ask ? ask(value, buffer, size, kind, extra) : -1;
 }

@@ -5,20 +5,20 @@
 #include <string>
 
 struct HostAppInfo {
-    long lSize;
-    long lReserved;
-    long words1[115];
-    long bNoSizeDetection; // nor direction recognition
-    long words2[9];
-    long bContrastAlways;
-    long bPanelAsTwain;
-    long bMultiStreamApp; // a restore keeps the window counts
-    long bBatchSepApp;    // a restore keeps DetectJobSep
-    long lJpeg;           // 1: no JPEG
-    long lHostKind;       // 1: ImageWidth comes from the framework; 2: no margin
-    long word3;
-    long bPageNeedsDialog; // no page while no dialog is open
-    long words4[12];
+    int lSize;
+    int lReserved;
+    int words1[115];
+    int bNoSizeDetection; // nor direction recognition
+    int words2[9];
+    int bContrastAlways;
+    int bPanelAsTwain;
+    int bMultiStreamApp; // a restore keeps the window counts
+    int bBatchSepApp;    // a restore keeps DetectJobSep
+    int lJpeg;           // 1: no JPEG
+    int lHostKind;       // 1: ImageWidth comes from the framework; 2: no margin
+    int word3;
+    int bPageNeedsDialog; // no page while no dialog is open
+    int words4[12];
 };
 static_assert(sizeof(HostAppInfo) == 588 && offsetof(HostAppInfo, bNoSizeDetection) == 468);
 static_assert(offsetof(HostAppInfo, bContrastAlways) == 508 && offsetof(HostAppInfo, bPageNeedsDialog) == 536);
@@ -26,8 +26,8 @@ static_assert(offsetof(HostAppInfo, bContrastAlways) == 508 && offsetof(HostAppI
 class KorHostInfo : public HostAppInfo {
 public:
     KorHostInfo(); // zeros without the library
-    static long SetMultiStreamApp(long value);
-    static long SetBatchSepApp(long value);
+    static int SetMultiStreamApp(int value);
+    static int SetBatchSepApp(int value);
 };
 
 class KorPanelLog {
@@ -36,9 +36,9 @@ public:
     KorPanelLog(const KorPanelLog&) = delete;
     ~KorPanelLog();
     void Enable() { m_bEnabled = true; }
-    long WriteLog(const char* text);
-    long WriteHandleMessageLog(void* instance, long message, long parameter1, long parameter2, const long* result);
-    long GetConstantString(long value, char* buffer, long size, long kind, long extra);
+    int WriteLog(const char* text);
+    int WriteHandleMessageLog(void* instance, int message, intptr_t parameter1, intptr_t parameter2, const int* result);
+    int GetConstantString(int value, char* buffer, int size, int kind, int extra);
 private:
     HMODULE m_hModule = nullptr;
     bool m_bEnabled = false;

@@ -7,12 +7,12 @@
 struct HostState {
     std::atomic<bool> m_bTwainHost = false;
     bool m_bStackEnded = false, m_bNewStackPending = false;
-    unsigned long m_dwStackEndTick = 0;
-    long m_nSaveAllDepth = 0, m_lTwainScanMode = -1;
+    unsigned m_dwStackEndTick = 0;
+    int m_nSaveAllDepth = 0, m_lTwainScanMode = -1;
     bool m_bFrameworkImageSize = false, m_bWaitFilterThread = false;
     std::string m_szPermText;
     bool m_bSettingsFilesEnabled = false;
     KorHostInfo m_HostAppInfo;
     StringTagList m_AsciiTagList;
-    long m_lSavedLanguage = 0;
+    int m_lSavedLanguage = 0;
 };

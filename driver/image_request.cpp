@@ -1,7 +1,7 @@
 #include "driver/image_request.h"
 #include <algorithm>
 
-void CFilterParams::AddRequest(const ImageRequest& request, long tagId) {
+void CFilterParams::AddRequest(const ImageRequest& request, int tagId) {
     if (tagId == 0) return;
     auto entry = std::ranges::find_if(m_Entries, [&](const auto& known) { return known->IsSameParam(request); });
     if (entry == m_Entries.end()) {
@@ -11,9 +11,9 @@ void CFilterParams::AddRequest(const ImageRequest& request, long tagId) {
     (*entry)->AddId(tagId);
 }
 
-CPageParamEntry* CFilterParams::FindTag(long tagId) {
+CPageParamEntry* CFilterParams::FindTag(int tagId) {
     for (const auto& entry : m_Entries)
-        for (const long id : entry->GetIdList())
+        for (const int id : entry->GetIdList())
             if (id == tagId) return entry.get();
     return nullptr;
 }

@@ -6,12 +6,12 @@
 class KorPanelC {
 public:
     // Selector 0: state, low four bits 1 idle, 2 prescanned, 4 waits, 8 adjustment. Selector 1: buttons
-    long GetState(long /*selector*/) const { return 0; }
-    long SetState(long /*state*/, bool /*resend*/) { return 0; }
-    long SetPanelMode(long value) { return NotifyPanel(23, value); }
-    long SetBatchSep(long value) { return NotifyPanel(16, value); }
-    long SetPaperWait(long value) { return NotifyPanel(18, value); }
-    HWND GetWindowHandle(long /*kind*/) const { return nullptr; }
+    int GetState(int /*selector*/) const { return 0; }
+    int SetState(int /*state*/, bool /*resend*/) { return 0; }
+    int SetPanelMode(int value) { return NotifyPanel(23, value); }
+    int SetBatchSep(int value) { return NotifyPanel(16, value); }
+    int SetPaperWait(int value) { return NotifyPanel(18, value); }
+    HWND GetWindowHandle(int /*kind*/) const { return nullptr; }
 private:
-    long NotifyPanel(long /*code*/, long /*value*/) { return PixError::Parameter; }
+    int NotifyPanel(int /*code*/, int /*value*/) { return PixError::Parameter; }
 };

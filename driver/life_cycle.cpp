@@ -29,10 +29,10 @@ SDKDeviceBaseC& SDK_DRIVERC::GetDevice() { return m_Device; }
 // ---- Creation ----
 
 // The installation may keep the driver from showing itself in some languages.
-bool SDK_DRIVERC::IsLanguageAllowed(long languageId) {
+bool SDK_DRIVERC::IsLanguageAllowed(int languageId) {
     const std::string folder = GetSharedFolderPath(SharedFilesFolder), list = folder + "korlang.lst";
     if (folder.empty() || !FileExists(list)) return true; // a bare name would be a file of the host
-    constexpr long PrimaryLanguage = 0x3FF;
+    constexpr int PrimaryLanguage = 0x3FF;
     std::string keys[2] = {std::to_string(languageId), std::to_string(languageId & PrimaryLanguage)};
     for (std::string& key : keys) {
         char name[128];
@@ -51,22 +51,22 @@ bool SDK_DRIVERC::IsLanguageAllowed(long languageId) {
 
 void SDK_DRIVERC::NewDriver() {
     constexpr int English = 1033;
-    constexpr long BufferMegabytes = 64;
+    constexpr int BufferMegabytes = 64;
     WriteDriverLog("NewDriver Start");
     SDKDriverBaseC::NewDriver();
     isis::SetLanguage(ReadSetscanNumber(*this, "iLanguage", isis::GetLanguage()));
 
     m_pKorPanel = std::make_unique<KorPanelC>();
-    SetDriverLogMode(DriverLogMode(std::clamp(ReadSetscanNumber(*this, "WriteLog", 0), 0l, 2l)));
+    SetDriverLogMode(DriverLogMode(std::clamp(ReadSetscanNumber(*this, "WriteLog", 0), 0, 2)));
     if (IsDriverLogOn()) m_PanelLog.Enable();
     SetImageDumps(ReadSetscanNumber(*this, "WriteImage", 0) != 0);
 
     ClearPageBuffers(true, true);
-    long megabytes = ReadSetscanNumber(*this, "BufferSize", BufferMegabytes);
+    int megabytes = ReadSetscanNumber(*this, "BufferSize", BufferMegabytes);
     if (megabytes < 0) megabytes = BufferMegabytes;
-    constexpr long LargestLimit = 0xFFFFFFFF >> 20;
+    constexpr int LargestLimit = 0xFFFFFFFF >> 20;
     for (CPageImageBuffer* buffer : {&m_pPageFrontImageBuffer, &m_pPageBackImageBuffer})
-        buffer->SetMemoryLimit(static_cast<unsigned long>(std::min(megabytes, LargestLimit)) << 20);
+        buffer->SetMemoryLimit(static_cast<unsigned>(std::min(megabytes, LargestLimit)) << 20);
 
     m_lSavedLanguage = isis::GetLanguage();
     if (!IsLanguageAllowed(m_lSavedLanguage)) isis::SetLanguage(English);
@@ -101,14 +101,14 @@ void SDK_DRIVERC::ReleaseBusyMutexes() {
 
 // Bytes a read command asks for. Over ASPI no command moves more than the adapter says.
 void SDK_DRIVERC::ChooseTransferSize() {
-    constexpr long WithoutScanner = 0x10000, Reserve = 32;
+    constexpr int WithoutScanner = 0x10000, Reserve = 32;
     const bool none = m_Device.IsNoDevice();
-    const long computed = (none ? WithoutScanner : GetMaxTransferLength(m_Device.GetHostAdapterId())) - Reserve;
-    const long configured = ReadSetscanNumber(*this, "MaxTransferBytes", computed);
+    const int computed = (none ? WithoutScanner : GetMaxTransferLength(m_Device.GetHostAdapterId())) - Reserve;
+    const int configured = ReadSetscanNumber(*this, "MaxTransferBytes", computed);
     m_MaxTransferBytes = std::max(configured > 0 ? configured : computed, m_lReadLineUnit);
-    if (!none && !IsStiConnection() && static_cast<unsigned long>(m_MaxTransferBytes) > m_Device.GetMaxTransfer())
-        m_MaxTransferBytes = long(m_Device.GetMaxTransfer());
-    WriteDriverLogF("m_MaxTransferBytes = %ld", m_MaxTransferBytes);
+    if (!none && !IsStiConnection() && static_cast<unsigned>(m_MaxTransferBytes) > m_Device.GetMaxTransfer())
+        m_MaxTransferBytes = int(m_Device.GetMaxTransfer());
+    WriteDriverLogF("m_MaxTransferBytes = %d", m_MaxTransferBytes);
 }
 
 void SDK_DRIVERC::ReadModelLimits() {
@@ -145,7 +145,7 @@ void SDK_DRIVERC::ResetScanState() {
 void SDK_DRIVERC::StartDriver() {
     WriteDriverLog("StartDriver Start");
     {
-        const ScopedValue none(m_lPanelUpdateEnabled, 0l); // the panel sees the settings when all are there
+        const ScopedValue none(m_lPanelUpdateEnabled, 0); // the panel sees the settings when all are there
         SDKDriverBaseC::StartDriver();
         WindowIndexedTags.BuildTagList();
     }
@@ -163,14 +163,14 @@ void SDK_DRIVERC::StartDriver() {
 }
 
 void SDK_DRIVERC::PrepareDriver() {
-    constexpr long PollInterval = 300000, DefaultJpegQuality = 75;
+    constexpr int PollInterval = 300000, DefaultJpegQuality = 75;
     NotifyStiDevice();
     ChooseTransferSize();
     ResetScanState();
-    m_NoPageTimer.SetDuration(static_cast<unsigned long>(ReadSetscanNumber(*this, "NoPageTimer", 2000)));
+    m_NoPageTimer.SetDuration(static_cast<unsigned>(ReadSetscanNumber(*this, "NoPageTimer", 2000)));
     m_ManualFeedPanelWait.SetLimit(
-        static_cast<unsigned long>(ReadSetscanNumber(*this, "ManualFeedPaneWaitTimer", 10000)));
-    const long quality = ReadSetscanNumber(*this, "JPEG_CompressionArgument", 0);
+        static_cast<unsigned>(ReadSetscanNumber(*this, "ManualFeedPaneWaitTimer", 10000)));
+    const int quality = ReadSetscanNumber(*this, "JPEG_CompressionArgument", 0);
     m_lJpegQuality = quality ? quality : DefaultJpegQuality;
     JpegCompressionFactor = m_lJpegQuality;
     LoadBarcodeLibrary();
@@ -193,7 +193,7 @@ void SDK_DRIVERC::PrepareDriver() {
     m_lpregGeneral = std::make_unique<CRegistryKey>();
     m_lpregGeneral->CreateUser(MakerKey + GetScannerKeyName() + "\\General");
     if (DWORD timeout = 0; m_lpregGeneral->QueryDword(timeout, "SCSI Timeout") == 0 && timeout != 0)
-        m_Device.SetTimeout(long(timeout));
+        m_Device.SetTimeout(int(timeout));
 
     ReadServiceInfo();
     char folder[MAX_PATH] = "";
@@ -212,7 +212,7 @@ void SDK_DRIVERC::PrepareDriver() {
 // A sheet that was scanned ahead is dropped; the scan ends with the cancel request.
 void SDK_DRIVERC::EndScanAhead() {
     if (!m_hScanThread) return;
-    WriteDriverLogF("ScanAheadPages=%ld, m_iDefScanAheadPages=%ld", long(ScanAheadPages), m_lScanAheadWindows);
+    WriteDriverLogF("ScanAheadPages=%d, m_iDefScanAheadPages=%d", int(ScanAheadPages), m_lScanAheadWindows);
     ScanAheadClearInternal();
 }
 
@@ -247,8 +247,8 @@ void SDK_DRIVERC::EndDriver() {
 
 std::span<const DeviceListEntry> SDK_DRIVERC::GetDeviceList() const { return {}; }
 ModelTable SDK_DRIVERC::CreateModelTable() { return {GetModelParameterTable(), m_nModelStringId}; }
-long SDK_DRIVERC::GetModelLong(long id, long whenMissing) { return CreateModelTable().GetLong(id, whenMissing); }
-std::string SDK_DRIVERC::GetModelText(long id, const std::string& whenMissing) {
+int SDK_DRIVERC::GetModelLong(int id, int whenMissing) { return CreateModelTable().GetLong(id, whenMissing); }
+std::string SDK_DRIVERC::GetModelText(int id, const std::string& whenMissing) {
     return CreateModelTable().GetText(id, whenMissing);
 }
 

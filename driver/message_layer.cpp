@@ -3,6 +3,7 @@
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
+#include "sdklib/host_call.h"
 #include "sdklib/host_memory.h"
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
@@ -11,17 +12,13 @@
 namespace {
 enum class Then { Framework, Finished };
 
-struct HostCall {
+struct HostCall : HostParameters {
     Driver& driver;
-    InstanceRecord* record;
-    long message, parameter1, parameter2;
-    long result = 0;
+    int result = 0;
 
-    int Id() const { return parameter1 & 0xFFFF; }
-    int Index() const { return parameter1 >> 16 & 0xFFFF; }
-    void SetId(int id) { parameter1 = long((unsigned(parameter1) & 0xFFFF0000u) | unsigned(id)); }
-    long& Answer() const { return *static_cast<long*>(WritableAt(parameter2, sizeof(long))); }
-    Then Finish(long answer) const { return Answer() = answer, Then::Finished; }
+    void SetId(int id) { parameter1 = int((unsigned(parameter1) & 0xFFFF0000u) | unsigned(id)); }
+    int& Answer() const { return *static_cast<int*>(WritableAt(parameter2, sizeof(int))); }
+    Then Finish(int answer) const { return Answer() = answer, Then::Finished; }
 };
 
 // Errors that a step may have without any harm to the message
@@ -36,9 +33,9 @@ template<class Step> void IgnoringErrors(Step step) {
 struct TagAlias { int hostId, id; };
 constexpr TagAlias TagAliases[] = {{0x1061, 0x085C}};
 // These take the driver's own number, too; the others refuse it.
-constexpr long TakeEitherId[] = {0x310, 0x311, 0x312, 0x314, 0x315, 0x320, 0x321,
+constexpr int TakeEitherId[] = {0x310, 0x311, 0x312, 0x314, 0x315, 0x320, 0x321,
                                  0x340, 0x343, 0x345, 0x412, 0x413, 0x414};
-constexpr long TakeHostsId[] = {0x322, 0x323, 0x330, 0x331, 0x332, 0x333, 0x341,
+constexpr int TakeHostsId[] = {0x322, 0x323, 0x330, 0x331, 0x332, 0x333, 0x341,
                                 0x342, 0x344, 0x350, 0x410, 0x411, 0x415};
 
 Then TranslateId(HostCall& call) {
@@ -116,8 +113,8 @@ void CloseScanPanel(Driver& driver) {
 }
 
 Then AskForPaper(HostCall& call) {
-    constexpr long NoPage = 1;
-    constexpr unsigned long PanelStays = 1000; // between two stacks
+    constexpr int NoPage = 1;
+    constexpr unsigned PanelStays = 1000; // between two stacks
     Driver& driver = call.driver;
     if (driver.m_HostAppInfo.bPageNeedsDialog && !IsWindow(driver.m_hDialog)) return call.Finish(NoPage);
     if ((driver.IsTwainHost() || driver.m_HostAppInfo.bPanelAsTwain) && !driver.m_bScanning &&
@@ -148,15 +145,15 @@ Then EndStack(HostCall& call) {
 
 Then ExplainHardwareError(HostCall& call) {
     constexpr size_t BufferOfHost = 128;
-    const int code = call.parameter1 >> 16 == -1 ? int(call.parameter1) : int(call.parameter1 >> 16);
-    const long scannerCode = call.driver.m_lHardwareError;
+    const int code = call.Number1() >> 16 == -1 ? call.Number1() : call.Number1() >> 16;
+    const int scannerCode = call.driver.m_lHardwareError;
     if (code != PixError::Hardware || scannerCode == 0) return Then::Framework;
     PutTextAt(call.parameter2, call.driver.GetHardwareErrorText(scannerCode), BufferOfHost);
     return Then::Finished;
 }
 
 Then SwapWindows(HostCall& call) {
-    call.driver.SwapWindows(call.parameter1, call.parameter2);
+    call.driver.SwapWindows(call.Number1(), call.Number2());
     return Then::Finished;
 }
 
@@ -208,7 +205,7 @@ Then SaveValue(HostCall& call) {
 // their return is no change to it.
 Then RestoreValue(HostCall& call) {
     Driver& driver = call.driver;
-    using Starts = std::pair<std::vector<long>, std::vector<long>>;
+    using Starts = std::pair<std::vector<int>, std::vector<int>>;
     const auto starts = [&] {
         return driver.m_bDriverStarted ? Starts(driver.EndorserIncStart.Stored(), driver.EndorserIncStart2.Stored())
                                        : Starts();
@@ -235,7 +232,7 @@ Then SetImprinterText(HostCall& call) {
 }
 
 // A host that asks for several windows of a side takes several streams.
-void NoteWindowCount(LongTag& tag, long count) {
+void NoteWindowCount(LongTag& tag, int count) {
     const Choice choice = tag.GetChoice();
     if (count >= 2 && count <= choice.GetLong(choice.GetCount() - 1)) KorHostInfo::SetMultiStreamApp(1);
 }
@@ -243,13 +240,13 @@ void NoteWindowCount(LongTag& tag, long count) {
 Then SetBrightness(HostCall& call) {
     Driver& driver = call.driver;
     if (driver.FilterTextEnhanced == 0) return Then::Framework;
-    driver.TextEnhanceBrightness = BrightnessLevel(driver, call.parameter2);
+    driver.TextEnhanceBrightness = BrightnessLevel(driver, call.Number2());
     return Then::Finished;
 }
 
 Then SetLong(HostCall& call) {
     Driver& driver = call.driver;
-    const long value = call.parameter2;
+    const int value = call.Number2();
     switch (call.Id()) {
     case TagId::TwainScanMode: driver.m_lTwainScanMode = value; return Then::Framework;
     case TagId::EndorserIncStart:
@@ -292,7 +289,7 @@ Then UseSettingsFile(HostCall& call) {
     return call.driver.m_bSettingsFilesEnabled ? Then::Framework : Then::Finished;
 }
 
-struct PreHandler { long message; Then (*handle)(HostCall&); };
+struct PreHandler { int message; Then (*handle)(HostCall&); };
 constexpr PreHandler PreHandlers[] = {
     {0x104, KeepPermissionText}, {0x110, DetachNext}, {0x130, SwapWindows}, {0x220, ExplainHardwareError},
     {0x310, ReadLong}, {0x315, MarkTwainHost}, {0x320, SetText}, {0x321, SetLong}, {0x343, SaveValue},
@@ -350,7 +347,7 @@ void AfterData(HostCall& call, int code) {
 }
 
 void AfterPaperQuestion(HostCall& call, int code) {
-    constexpr long NoPage = 1;
+    constexpr int NoPage = 1;
     Driver& driver = call.driver;
     driver.CreateScanPanel(0);
     const bool noPage = code == 0 && call.Answer() == NoPage;
@@ -366,13 +363,13 @@ void EjectSheetsAhead(HostCall& call, int) { // no thread of the scan is left th
     if (call.driver.m_bDriverStarted) IgnoringErrors([&] { call.driver.InitializeScanner(); });
 }
 
-struct PostHandler { long message; void (*handle)(HostCall&, int code); };
+struct PostHandler { int message; void (*handle)(HostCall&, int code); };
 constexpr PostHandler PostHandlers[] = {
     {0x110, WaitForFilterThread}, {0x310, AnswerHostsId}, {0x511, AfterNewStack}, {0x513, LeaveRunZone},
     {0x531, LeaveRunZone}, {0x602, AfterData}, {0x604, AfterPaperQuestion}, {0x606, EjectSheetsAhead}};
 
 // Nothing that a message throws may reach the host's own code.
-long Guarded(HostCall& call, long (*serve)(HostCall&)) {
+int Guarded(HostCall& call, int (*serve)(HostCall&)) {
     try {
         return serve(call);
     } catch (int code) {
@@ -380,7 +377,7 @@ long Guarded(HostCall& call, long (*serve)(HostCall&)) {
     } catch (...) {
         const int code = CaughtError();
         char text[80];
-        std::snprintf(text, sizeof text, "HandleMessage(0x%04lx) received exception 0x%08x", call.message,
+        std::snprintf(text, sizeof text, "HandleMessage(0x%04x) received exception 0x%08x", call.message,
                       unsigned(code));
         WriteDriverLog(text);
         MessageBoxA(GetActiveWindow(), text, "HandleMessage", MB_OK);
@@ -388,7 +385,7 @@ long Guarded(HostCall& call, long (*serve)(HostCall&)) {
     }
 }
 
-long Serve(HostCall& call) {
+int Serve(HostCall& call) {
     Driver& driver = call.driver;
     const Then translated = TranslateId(call);
     if (!KeepsFrameworkImageSize(call)) driver.m_bFrameworkImageSize = false;
@@ -399,9 +396,9 @@ long Serve(HostCall& call) {
 }
 } // namespace
 
-long SDK_DRIVERC::HandleMessage(InstanceRecord* record, long message, long parameter1, long parameter2) {
+int SDK_DRIVERC::HandleMessage(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
     m_PanelLog.WriteHandleMessageLog(record, message, parameter1, parameter2, nullptr);
-    HostCall call{*this, record, message, parameter1, parameter2};
+    HostCall call{{record, message, parameter1, parameter2}, *this};
     call.result = Guarded(call, Serve);
     const int code = call.result >> 16;
     call.result = Guarded(call, [](HostCall& served) {

@@ -9,7 +9,7 @@ public:
     void Reset(); // the line bytes stay
 
     ImagePtr pPage;
-    long lLineBytes = 0;
+    int lLineBytes = 0;
     bool bPageComplete = false;    // the whole side is in the buffer and is delivered from there
     bool bEndReached = false;
     bool bImageFilterDone = false; // the buffer holds the filtered page

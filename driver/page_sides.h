@@ -13,6 +13,6 @@ struct PageSides {
     FrontBackFlags m_PageProcessingSides;
     MultiScanState m_MultiScanState;
     bool m_bMulti_ReSamplingAutoSizeOnly[50]{}; // by window
-    Sides<long> m_lUpperOffset, m_lLowerOffset;
-    long m_lFrontBackOffset = 0;
+    Sides<int> m_lUpperOffset, m_lLowerOffset;
+    int m_lFrontBackOffset = 0;
 };

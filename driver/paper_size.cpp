@@ -5,7 +5,7 @@
 
 PaperSizeInfo SDK_DRIVERC::GetPaperSize(bool) {
     if (TagAutoSize == 1) { // the largest area, since nobody knows the sheet yet
-        constexpr long WindowWidth = 7200;
+        constexpr int WindowWidth = 7200;
         const InquiryInfo scanner = Inquiry();
         const Rational width(WindowWidth, scanner.GetBasicX());
         const Rational length(scanner.WindowLength, scanner.GetBasicY());
@@ -16,7 +16,7 @@ PaperSizeInfo SDK_DRIVERC::GetPaperSize(bool) {
     return {page.width, page.length, fed.width, fed.length};
 }
 
-PaperPixels SDK_DRIVERC::GetPaperSizePixels(long resolution, bool asFed) {
+PaperPixels SDK_DRIVERC::GetPaperSizePixels(int resolution, bool asFed) {
     const PaperSizeInfo size = GetPaperSize(asFed);
     const Rational x = resolution ? Rational(resolution) : Rational(Rational(XResolution).IntegerPart());
     const Rational y = resolution ? Rational(resolution) : Rational(Rational(YResolution).IntegerPart());

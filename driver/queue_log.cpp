@@ -13,7 +13,7 @@ std::string ErrorName(SDK_DRIVERC& driver, int code) {
 }
 
 using A = ADDONINFO;
-struct AddonField { const char* name; long A::* value; };
+struct AddonField { const char* name; int A::* value; };
 constexpr AddonField AddonFields[] = {
     {"lScannerOffsetX", &A::lScannerOffsetX}, {"lScannerOffsetY", &A::lScannerOffsetY},
     {"lPaperOffsetX", &A::lPaperOffsetX}, {"lPaperOffsetY", &A::lPaperOffsetY},
@@ -21,15 +21,15 @@ constexpr AddonField AddonFields[] = {
     {"lEndorserOrientation", &A::lEndorserOrientation}, {"lEndorserCharacterOrder", &A::lEndorserCharacterOrder},
     {"lFont", &A::lFont}};
 
-void LogField(const char* record, const char* name, long value) {
-    WriteDriverLogF("%s->%s = %ld (0x%08lx)", record, name, value, static_cast<unsigned long>(value));
+void LogField(const char* record, const char* name, int value) {
+    WriteDriverLogF("%s->%s = %d (0x%08x)", record, name, value, static_cast<unsigned>(value));
 }
 void DumpForwardTags(const ForwardTags& tags) {
     for (const ForwardedField& field : GetForwardedFields()) LogField("lpForwardTags", field.name, tags.*field.from);
-    LogField("lpForwardTags", "lScannerState", long(tags.lScannerState));
-    LogField("lpForwardTags", "lScannerState2", long(tags.lScannerState2));
+    LogField("lpForwardTags", "lScannerState", int(tags.lScannerState));
+    LogField("lpForwardTags", "lScannerState2", int(tags.lScannerState2));
     const auto logRatio = [](const char* name, const Rational& ratio) {
-        WriteDriverLogF("lpForwardTags->%s = %ld/%ld", name, long(ratio.num), long(ratio.den));
+        WriteDriverLogF("lpForwardTags->%s = %d/%d", name, int(ratio.num), int(ratio.den));
     };
     logRatio("ratImageWidthPercentage", tags.ratImageWidthPercentage);
     logRatio("ratImageLengthPercentage", tags.ratImageLengthPercentage);
@@ -62,7 +62,7 @@ std::string DescribeMessage(SDK_DRIVERC& driver, const SDKMsgC* message) {
     case SDK_MSG_NEXTPAGE: return "SDKMsgNextPageC";
     case SDK_MSG_DATA: {
         const auto* const data = static_cast<const SDKMsgDataC*>(message);
-        return FormatText("SDKMsgDataC(Size = %lu)", static_cast<unsigned long>(data->GetSize())) +
+        return FormatText("SDKMsgDataC(Size = %u)", static_cast<unsigned>(data->GetSize())) +
                (data->GetSize() ? " : " + HexExcerpt(data->GetData(), 20, 10) : "");
     }
     case SDK_MSG_ERROR: {
@@ -76,14 +76,14 @@ std::string DescribeMessage(SDK_DRIVERC& driver, const SDKMsgC* message) {
     }
     case SDK_MSG_TAG_RAT: {
         const auto* const tag = static_cast<const SDKMsgTagRatC*>(message);
-        return FormatText("SDKMsgTagRatC(%s, %ld/%ld)", TagText(driver, tag->m_wTagId).c_str(), long(tag->m_Value.num),
-                      long(tag->m_Value.den));
+        return FormatText("SDKMsgTagRatC(%s, %d/%d)", TagText(driver, tag->m_wTagId).c_str(), int(tag->m_Value.num),
+                      int(tag->m_Value.den));
     }
     case SDK_MSG_TAG_LONG: {
         if (const auto* const carrier = dynamic_cast<const SDKMsgTagRecordC<SDKMsgC>*>(message))
             return "KorMsgPointerC(" + DescribeMessage(driver, carrier->m_pRecord.get()) + ")";
         const auto* const tag = static_cast<const SDKMsgTagLongC*>(message);
-        return FormatText("SDKMsgTagLongC(%s, %ld)", TagText(driver, tag->m_wTagId).c_str(), tag->m_lValue);
+        return FormatText("SDKMsgTagLongC(%s, %d)", TagText(driver, tag->m_wTagId).c_str(), tag->m_lValue);
     }
     default: return "Unknown";
     }
@@ -97,7 +97,7 @@ void DumpCarriedRecord(const SDKMsgC& message) {
 }
 
 using P = FilterParameter;
-struct ImageField { const char* name; long P::* value; };
+struct ImageField { const char* name; int P::* value; };
 constexpr ImageField ImageFields[] = {
     {"ScanPageWidth", &P::ScanPageWidth}, {"ScanPageLength", &P::ScanPageLength}, {"BitsPerSample", &P::BitsPerSample},
     {"SamplesPerPixel", &P::SamplesPerPixel}, {"Photo", &P::Photo}, {"Planar", &P::Planar}, {"Comp", &P::Comp},
@@ -113,8 +113,8 @@ constexpr ImageField ImageFields[] = {
 
 void LogImageParameters(const FilterParameter& parameter) {
     WriteDriverLog("Parameters are");
-    for (const auto& [name, value] : ImageFields) WriteDriverLogF("  %s=%ld", name, parameter.*value);
-    WriteDriverLogF("  XRes=%ld/%ld  YRes=%ld/%ld", parameter.XRes.num, parameter.XRes.den, parameter.YRes.num,
+    for (const auto& [name, value] : ImageFields) WriteDriverLogF("  %s=%d", name, parameter.*value);
+    WriteDriverLogF("  XRes=%d/%d  YRes=%d/%d", parameter.XRes.num, parameter.XRes.den, parameter.YRes.num,
                     parameter.YRes.den);
-    WriteDriverLogF("  ScannerState=0x%08lx  ScannerState2=0x%08lx", parameter.ScannerState, parameter.ScannerState2);
+    WriteDriverLogF("  ScannerState=0x%08x  ScannerState2=0x%08x", parameter.ScannerState, parameter.ScannerState2);
 }

@@ -28,7 +28,7 @@ MsgPtr SDK_DRIVERC::GetBuffer(SDKQueueC& queue) {
 }
 
 void SDK_DRIVERC::PutThreadMessage(MsgPtr message) {
-    const unsigned long thread = GetCurrentThreadId();
+    const unsigned thread = GetCurrentThreadId();
     if (thread == m_dwScanThreadId)
         PutCarried(std::move(message));
     else if (thread == m_dwFilterThreadId)
@@ -36,7 +36,7 @@ void SDK_DRIVERC::PutThreadMessage(MsgPtr message) {
 }
 
 bool SDK_DRIVERC::IsTextPutIntoImage() {
-    const long side = m_bKor_Front ? 0 : 1;
+    const int side = m_bKor_Front ? 0 : 1;
     bool onThisSide = false;
     for (int index = 0; index < EndorserSide.GetLength(); ++index) onThisSide |= EndorserSide.GetLong(index) == side;
     return onThisSide && EndorserAddonEnable != 0;

@@ -2,7 +2,7 @@
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
 
-bool SDK_DRIVERC::CreateScanPanel(long) {
+bool SDK_DRIVERC::CreateScanPanel(int) {
     WriteDriverLog("CreateScanPanel skipped");
     return false;
 }
@@ -10,10 +10,10 @@ bool SDK_DRIVERC::DestroyScanPanel() {
     WriteDriverLog("DestroyScanPanel skipped");
     return false;
 }
-long SDK_DRIVERC::ShowScanPanel(long, bool) { return 0; }
-void SDK_DRIVERC::SendSettingsToPanel(long, long) {}
+int SDK_DRIVERC::ShowScanPanel(int, bool) { return 0; }
+void SDK_DRIVERC::SendSettingsToPanel(int, int) {}
 // There is no start button to wait for: the answer is that of the stop button.
-long SDK_DRIVERC::WaitOnPanel(long) {
+int SDK_DRIVERC::WaitOnPanel(int) {
     m_ScannerSeparation.Clear();
     m_bScanCancel = m_bScanStop = false;
     return PanelStop;

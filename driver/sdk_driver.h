@@ -34,7 +34,7 @@
 #include "driver/tagdefs/host_tags.h"
 #include <optional>
 
-struct DeviceListEntry { const char* name; long model; enum Bus : long { Scsi = 1, Usb } bus; };
+struct DeviceListEntry { const char* name; int model; enum Bus : int { Scsi = 1, Usb } bus; };
 struct DETECT_BARCODE_INFO;
 struct PaperSizeEntry { const char *name, *width, *length; }; // "8.5in"; empty: in proportion to the other
 struct PageSizeAlias { const char *name, *otherName; };
@@ -54,7 +54,7 @@ public:
 
     // The framework's steps
     SDKDeviceBaseC& GetDevice() override;
-    long HandleMessage(InstanceRecord* record, long message, long parameter1, long parameter2) override;
+    int HandleMessage(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) override;
     void TagSaveFileEx(const WriteProfileProc& write, const char* file) override;
     void TagRestoreFileEx(const ReadProfileProc& read, const char* file) override;
     void NewDriver() override;
@@ -62,17 +62,17 @@ public:
     void EndDriver() override;
     std::span<const ModelTableEntry> GetModelParameterTable() const override;
     void ScanReadPanel() override;
-    void ScanPages(long pages, long flags) override;
-    void ScanBatchStart(long flags) override;
-    void ScanPageStart(long flags) override;
-    void ScanForwardTags(long flags) override;
-    void ScanReadDataFirst(MsgPtr& message, long flags) override;
-    void ScanReadData(MsgPtr& message, long flags) override;
-    void ScanPageFinish(long flags) override;
-    void ScanBatchFinish(long flags) override;
-    bool ScanPageLoaded(long flags) override;
-    void ScanCancel(long flags) override;
-    void ScanStop(long flags) override;
+    void ScanPages(int pages, int flags) override;
+    void ScanBatchStart(int flags) override;
+    void ScanPageStart(int flags) override;
+    void ScanForwardTags(int flags) override;
+    void ScanReadDataFirst(MsgPtr& message, int flags) override;
+    void ScanReadData(MsgPtr& message, int flags) override;
+    void ScanPageFinish(int flags) override;
+    void ScanBatchFinish(int flags) override;
+    bool ScanPageLoaded(int flags) override;
+    void ScanCancel(int flags) override;
+    void ScanStop(int flags) override;
     void HandleBatchSep() override;
     void ScanPageToAppFinish(int code) override;
     void SetScanCancel() override;
@@ -94,18 +94,18 @@ public:
 
     // driver/life_cycle.cpp
     virtual std::span<const DeviceListEntry> GetDeviceList() const; // common: empty
-    bool IsLanguageAllowed(long languageId);
+    bool IsLanguageAllowed(int languageId);
     void EnableImageSteps(bool available); // without them the settings that need them are off
     ModelTable CreateModelTable(); // view for the driver's model
-    long GetModelLong(long id, long whenMissing);
-    std::string GetModelText(long id, const std::string& whenMissing);
+    int GetModelLong(int id, int whenMissing);
+    std::string GetModelText(int id, const std::string& whenMissing);
     void NotifyStiDevice();
     void ReleaseStiDevice();
     void ReopenStiDevice(); // then NotifyStiDevice
     void EndScanAhead(); // joins the scan, drains its last page
 
     // driver/driver_timer.cpp
-    void StartDriverTimer(long milliseconds, bool pollNow = false);
+    void StartDriverTimer(int milliseconds, bool pollNow = false);
     void StopDriverTimer();
     void PollTestUnitReady(); // the timer's work; drops errors
 
@@ -118,9 +118,9 @@ public:
     // driver/scsi/command_execution.cpp
     void ExecuteCommand(const SDKCmdC& cdb); // no data phase
     void ExecuteRead(const SDKCmdC& cdb, Bytes data);
-    void ExecuteReadData(const SDKCmdC& cdb, SDKCmdC& data, long count = 0); // 0: the whole layout
+    void ExecuteReadData(const SDKCmdC& cdb, SDKCmdC& data, int count = 0); // 0: the whole layout
     void ExecuteWrite(const SDKCmdC& cdb, ConstBytes data);
-    void ExecuteWriteData(const SDKCmdC& cdb, const SDKCmdC& data, long count = 0); // 0: the whole layout
+    void ExecuteWriteData(const SDKCmdC& cdb, const SDKCmdC& data, int count = 0); // 0: the whole layout
     void RequestSense(SDKCmdC& sense); // inside the failed command's lock
 
     // driver/scsi/scanner_facts.cpp
@@ -128,20 +128,20 @@ public:
     virtual int TestUnitReadyWait(); // 0 or PixError::NotReady after four tries
     ConstBytes StandardInquiry(); // 400 bytes, the first 36 filled
     virtual InquiryInfo Inquiry(bool refresh = false); // page F0, cached
-    virtual long GetMaxTransferLength(int hostAdapter); // bytes a command
+    virtual int GetMaxTransferLength(int hostAdapter); // bytes a command
     bool IsStiConnection() const;
     std::optional<ServiceInfo> ReadServiceInfo(); // none: failed; fills m_abServiceData
     bool SendServiceInfo(const ServiceInfo& info); // counters and lamp times only
     int ReadDiagnosticErrorCode(); // scanner's code; negative: failed
-    std::string GetHardwareErrorText(long code);
+    std::string GetHardwareErrorText(int code);
 
     // driver/scsi/scan_commands.cpp
     virtual void ModeSelect(); // measurement unit
     virtual void SetDefaultWindow();
     virtual void SendInitialSettings(); // ModeSelect, then SetDefaultWindow
-    virtual void SetWindow(bool back, long samples = 0, long bits = 0, long xResolution = 0, long yResolution = 0,
-        long biLevelMode = 0);
-    virtual void DefineScanMode(bool batch, long samples = 0, long bits = 0);
+    virtual void SetWindow(bool back, int samples = 0, int bits = 0, int xResolution = 0, int yResolution = 0,
+        int biLevelMode = 0);
+    virtual void DefineScanMode(bool batch, int samples = 0, int bits = 0);
     virtual void ObjectPosition(int function); // 0 eject, 1 load, 2 position
     virtual void ScanCommand(bool bothSides, bool front); // SCAN
     virtual void StopBatch();
@@ -150,22 +150,22 @@ public:
     bool ProbeObjectPosition(); // false only for PixError::NoPage
 
     // driver/scan/scan_steps.cpp
-    void ScanPageStartProc(long flags);
-    bool ScanPageLoadedProc(long flags);
-    void ScanReadDataProc(long flags); // sends one block
-    void PreScanPageStart(long flags);
+    void ScanPageStartProc(int flags);
+    bool ScanPageLoadedProc(int flags);
+    void ScanReadDataProc(int flags); // sends one block
+    void PreScanPageStart(int flags);
     bool ScanPageStartEnd(); // true: the page start ends here
     void StopScanner(); // the scanner's half of SetScanStop: the page loop goes on
     bool IsFrontBackSameSetting(); // kept in m_bSidesShareSettings
 
     // driver/scan/batch.cpp
     void BuildBatchScanSize(); // once a batch: areas of all windows
-    void CheckElapsedTime(long procCode); // PixError::NoPage shortly after a cancel
+    void CheckElapsedTime(int procCode); // PixError::NoPage shortly after a cancel
     void ResetPageState();
     void ScanCancelCommon(); // scanner, state and panel after a cancel
 
     // driver/scan/page_sequence.cpp
-    void PageScan(long procCode);
+    void PageScan(int procCode);
     enum class AfterError { None, Finish, Repeat, JudgeAgain };
     AfterError ScanErrProc(int error); // throws what ends the page
     void SetScanAhead(); // loads a sheet, starts its scan
@@ -177,18 +177,18 @@ public:
     void FeedPage(bool waitOnPanel = false, bool firstLoad = false);
     void ScanConditionSetup(); // unit, windows, scan mode
     void PageProcessingSet(bool bothSides, bool front); // SCAN; marks the sides in process
-    int ReadRound(SDKMsgDataC& data, long wanted); // 0 goes on; else the ending code
-    virtual TranStatus ReadTransferByteCalc(long budget, const ImageForm& form = {}); // lines and bytes a read
-    virtual long GetByteSync(const ImageForm& form = {}); // bytes a line of one plane
-    virtual long GetSyncFromWidth(long width, bool keepPixelBytes, long samples = 0, long bits = 0) = 0; // the same
+    int ReadRound(SDKMsgDataC& data, int wanted); // 0 goes on; else the ending code
+    virtual TranStatus ReadTransferByteCalc(int budget, const ImageForm& form = {}); // lines and bytes a read
+    virtual int GetByteSync(const ImageForm& form = {}); // bytes a line of one plane
+    virtual int GetSyncFromWidth(int width, bool keepPixelBytes, int samples = 0, int bits = 0) = 0; // the same
     void DataErase(bool front, bool back);
     bool EraseLostPages(); // another thread has met a jam since the last step
     bool IsDataEraseNeeded(); // page settings differ from last time
     void DataEraseIfChanged();
-    long WaitForPaper(long interval); // PanelStatus bits
+    int WaitForPaper(int interval); // PanelStatus bits
 
     // driver/scan/scanner_state.cpp
-    void AllReset(unsigned long set, unsigned long clear); // flags of m_ScannerState; sets first
+    void AllReset(unsigned set, unsigned clear); // flags of m_ScannerState; sets first
     void PatchCodeBatchPartitionProc(); // new job here? may throw PixError::BatchSeparation, PixError::EndOfZone
 
     // driver/windows_and_sides.cpp
@@ -202,7 +202,7 @@ public:
     bool IsNoPageDetection(); // no size, spread or direction detection
     bool IsPageRotationOn();
     virtual int GetDuplexType() { return EachLine; }
-    long ImageCountToPageCount(long images, bool bothSides); // sheets, rounded up
+    int ImageCountToPageCount(int images, bool bothSides); // sheets, rounded up
     void CountPage(); // the two page counters, unless re-sampled
     void IncrementPageCounters();
     void RefreshSide() { FrontBack.GetLong(0); } // reading it sets the side in work
@@ -212,7 +212,7 @@ public:
 
     // driver/paper_size.cpp
     virtual PaperSizeInfo GetPaperSize(bool asFed = false); // inches
-    PaperPixels GetPaperSizePixels(long resolution = 0, bool asFed = false); // family's body is the same
+    PaperPixels GetPaperSizePixels(int resolution = 0, bool asFed = false); // family's body is the same
     virtual std::span<const PaperSizeEntry> GetPaperSizeTable() const { return {}; } // where paper and page differ
     virtual std::span<const PageSizeAlias> GetPageSizeAliasTable() const { return {}; }
     bool GetPaperSizeByName(const std::string& name, Rational& width, Rational& length); // false: as large as its page
@@ -221,56 +221,56 @@ public:
     virtual void SetPageSizeLimits(RationalLimits& width, RationalLimits& length); // fills both, writes no member
 
     // driver/scan/scan_field.cpp: delivered image and scanned area
-    ImageTerritoryInfo ImageTerritory(const PaperPixels& paper, long resolution = 0, bool asFed = false);
-    ImageTerritoryInfo ImageTerritoryPLUS_Margin(const PaperPixels& paper, long marginMm, long resolution = 0,
-        long resolution2 = 0, bool asFed = false); // clipped to the scanner
-    virtual long GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper,
-        const WindowPixels& window, long resolution, bool asFed, long resolution2); // call it first
-    virtual long GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper,
-        const WindowPixels& window, long resolution, bool asFed, long resolution2);
-    long GetDeskewMargin() { return Deskew != 0 ? 10 : 0; } // millimetres around a page that will be set straight
+    ImageTerritoryInfo ImageTerritory(const PaperPixels& paper, int resolution = 0, bool asFed = false);
+    ImageTerritoryInfo ImageTerritoryPLUS_Margin(const PaperPixels& paper, int marginMm, int resolution = 0,
+        int resolution2 = 0, bool asFed = false); // clipped to the scanner
+    virtual int GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper,
+        const WindowPixels& window, int resolution, bool asFed, int resolution2); // call it first
+    virtual int GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper,
+        const WindowPixels& window, int resolution, bool asFed, int resolution2);
+    int GetDeskewMargin() { return Deskew != 0 ? 10 : 0; } // millimetres around a page that will be set straight
 
     // driver/scan/scan_area.cpp
-    void RestoreScanArea(long window); // area back into the inch tags
+    void RestoreScanArea(int window); // area back into the inch tags
     void ApplyDetectedArea(); // rescales it, then RestoreScanArea
-    long GetImageRotation(bool useDetection); // degrees
-    long GetScanOrientation(); // DataOrientation with 2 and 4 exchanged
-    void SetScanOrientation(long code);
-    long MapBackSideOrientation(long code); // DuplexOrientation on the back
-    virtual long GetInquiryWidthPixels(long resolution = 0);
-    long GetMaxWidthPixels(long resolution = 0);
-    long GetMaxLengthPixels(long resolution = 0);
+    int GetImageRotation(bool useDetection); // degrees
+    int GetScanOrientation(); // DataOrientation with 2 and 4 exchanged
+    void SetScanOrientation(int code);
+    int MapBackSideOrientation(int code); // DuplexOrientation on the back
+    virtual int GetInquiryWidthPixels(int resolution = 0);
+    int GetMaxWidthPixels(int resolution = 0);
+    int GetMaxLengthPixels(int resolution = 0);
     Rational GetMaxWidthInches();
     virtual Rational GetMaxLengthInches();
-    long GetCenteredOffset(long width, long offset, long resolution);
+    int GetCenteredOffset(int width, int offset, int resolution);
     void GetScanInfo(ADDONINFO& info); // all fields but font and text
     bool IsAutoFeedMode(); // ManualFeedEx is 3
 
     // driver/stop_and_options.cpp
-    void CheckPanelStop(long reason); // panel and scanner keys; PixError::NoPage, PixError::Cancelled or ScanStop
-    void MarkCancelPending(long reason);
-    virtual long GetScannerStatus(long request = 0); // PanelStatus bits; common 0
-    long ErrorMessageBox(HWND owner, int code, const char* caption = nullptr, long style = MB_ICONWARNING);
-    long GetTextEnhancedMode(); // setscan.ini, as the next two
-    long GetTextEnhancedBrightness();
-    long GetTextEnhancedContrast();
+    void CheckPanelStop(int reason); // panel and scanner keys; PixError::NoPage, PixError::Cancelled or ScanStop
+    void MarkCancelPending(int reason);
+    virtual int GetScannerStatus(int request = 0); // PanelStatus bits; common 0
+    int ErrorMessageBox(HWND owner, int code, const char* caption = nullptr, int style = MB_ICONWARNING);
+    int GetTextEnhancedMode(); // setscan.ini, as the next two
+    int GetTextEnhancedBrightness();
+    int GetTextEnhancedContrast();
     bool IsAutoBrightness();
     bool IsBrightnessExActive();
     void MeasureAheadonpagescanByScanPageStart(); // cancels while the driver ends
     void MeasureAheadonpagescanByScanReadData(); // the same, other log name
 
     // driver/batch_separation.cpp
-    long HandleBatchSepNo(long number); // 0 asks CheckBatchSepRequest
-    bool CheckBatchSepRequest(long* panelBits = nullptr); // accepted now? bits in and out
+    int HandleBatchSepNo(int number); // 0 asks CheckBatchSepRequest
+    bool CheckBatchSepRequest(int* panelBits = nullptr); // accepted now? bits in and out
     bool TwainExecBatchSep(bool duringRead); // PixError::EndOfZone after a flush
-    void BatchSeparationByCaseColorMode(long mode); // a separator page; 100: data only
+    void BatchSeparationByCaseColorMode(int mode); // a separator page; 100: data only
 
     // driver/scan/image_data.cpp
     DataMsgPtr AllocateReadBuffer(); // 1 MiB
     DataMsgPtr AllocateBlockBuffer(CPageImageBuffer& page); // next whole lines, 64 KiB
     // Leaves the part to send
     void WritePageData(DataMsgPtr& data, bool last, bool writeFront, bool writeBack, int splitMode = 0);
-    std::pair<DataMsgPtr, DataMsgPtr> SplitReadData(DataMsgPtr source, long frontBytes, long backBytes, int mode);
+    std::pair<DataMsgPtr, DataMsgPtr> SplitReadData(DataMsgPtr source, int frontBytes, int backBytes, int mode);
     void PageProcessingDone(); // of a side; the next one is chosen
     bool IsPageBuffered() const {
         return m_pPageFrontImageBuffer.bPageComplete || m_pPageBackImageBuffer.bPageComplete;
@@ -278,9 +278,9 @@ public:
     void ClearPageBuffers(bool front, bool back);
 
     // driver/forward_tags.cpp
-    void ScanForwardTagsProc(long flags); // describes the page to the filter thread
+    void ScanForwardTagsProc(int flags); // describes the page to the filter thread
     void SetupImageParameter(FilterParameter& parameter, const ImageForm& form = {}); // the same for other steps
-    virtual long GetPagePackingMode() { return 2; }
+    virtual int GetPagePackingMode() { return 2; }
 
     // driver/queue_traffic.cpp
     void PutBuffer(SDKQueueC& queue, MsgPtr message); // m_qScan: PixError::Cancelled once the filter thread died
@@ -309,18 +309,18 @@ public:
     ImagePtr CreateImageInfoFromBuffer(CLargeBuffer& page, const FilterParameter& parameter);
 
     // driver/FilterProcess/page_steps.cpp
-    ImagePtr FLTRowWindow(ImagePtr image, FilterParameter& parameter, long flags); // cuts the page out
-    ImagePtr FLTFinish(ImagePtr image, FilterParameter& parameter, long flags); // final width, packed lines
+    ImagePtr FLTRowWindow(ImagePtr image, FilterParameter& parameter, int flags); // cuts the page out
+    ImagePtr FLTFinish(ImagePtr image, FilterParameter& parameter, int flags); // final width, packed lines
 
     // driver/scan/prescan_and_blank_skip.cpp
-    void PreScanFunction(long procCode); // panel prescan, when TagPreScan is on
-    void PrepareBlankSkip(long procCode); // feeds when blank skip is off
+    void PreScanFunction(int procCode); // panel prescan, when TagPreScan is on
+    void PrepareBlankSkip(int procCode); // feeds when blank skip is off
 
     // driver/scan/re_sampling.cpp
     HEAVYIMAGEINFO GetHeavistImageMulti(); // all windows merged
     virtual HEAVYIMAGEINFO MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second);
     void DumpHeavyImageInfo(const HEAVYIMAGEINFO& info); // log
-    bool GetReSamplingAutoSizeOnly(long window = 0); // 0: the current one
+    bool GetReSamplingAutoSizeOnly(int window = 0); // 0: the current one
     virtual bool IsImageAnalysable() { return false; } // the normal image will do
     virtual bool IsImageAutoSize() { return false; }
     virtual bool IsImageBlankSkip() { return false; }
@@ -329,41 +329,41 @@ public:
     void MirrorDetectedArea(); // a size found on one side
 
     // driver/scan_panel.cpp
-    bool CreateScanPanel(long state); // true: a panel exists
+    bool CreateScanPanel(int state); // true: a panel exists
     bool DestroyScanPanel();
-    long ShowScanPanel(long showCommand, bool place);
-    void SendSettingsToPanel(long tagId, long flags = 23); // 0: all tags
+    int ShowScanPanel(int showCommand, bool place);
+    void SendSettingsToPanel(int tagId, int flags = 23); // 0: all tags
     void SyncTagValueSets(SDKTagBaseC& tag); // live values and scan copy alike
-    long WaitOnPanel(long interval); // PanelStatus bits
+    int WaitOnPanel(int interval); // PanelStatus bits
 
     // driver/scsi/panel_commands.cpp
     virtual PanelReadRecord GetReadPanel(); // sets the key flags
     void NotePanelKeys(const char* reader, bool startKey, bool stopKey); // as this reading of the panel found them
     virtual OperationPanelRecord ReadOperationPanel() { return {}; } // hold m_csPanelValue until sent
     virtual void SendOperationPanel(const OperationPanelRecord&) {}
-    long ExchangePanelValue(long startLed); // answers the value before, as the next one
-    long ExchangePanelField(long OperationPanelRecord::* field, long value); // all others are sent as they were read
-    virtual long SetScanModeFlags(long /*value*/, bool /*query*/) { return 0; } // MF bit of the scan mode
-    void SendPanelSetting(long item, long value, long counter = 0); // counter only for item 0x1000000
-    void SetLockKey(long keys);
-    void SetUnlockKey(long keys); // tries twice
-    long GetStartButtonColor(); // 0 none, 1 idle, 2 waiting
-    void SetStartButtonColor(long colour);
+    int ExchangePanelValue(int startLed); // answers the value before, as the next one
+    int ExchangePanelField(int OperationPanelRecord::* field, int value); // all others are sent as they were read
+    virtual int SetScanModeFlags(int /*value*/, bool /*query*/) { return 0; } // MF bit of the scan mode
+    void SendPanelSetting(int item, int value, int counter = 0); // counter only for item 0x1000000
+    void SetLockKey(int keys);
+    void SetUnlockKey(int keys); // tries twice
+    int GetStartButtonColor(); // 0 none, 1 idle, 2 waiting
+    void SetStartButtonColor(int colour);
 
     // driver/scsi/imprinter.cpp
     void LoadEndorserCounters(); // registry to scanner; not during a scan
     void SaveEndorserCounters(); // scanner to registry
-    virtual void DefineImprinter(long /*counter1*/, long /*counter2*/) {} // PixError::Parameter: text cannot be printed
+    virtual void DefineImprinter(int /*counter1*/, int /*counter2*/) {} // PixError::Parameter: text cannot be printed
     virtual std::string GetImprinterFormat() { return {}; } // text in the scanner
     std::string ReadImprinterData(); // text last printed
 
     // driver/endorser_counters.cpp
-    bool GetEndorserCounterDigits(int& count, long& counter1, long& counter2); // preload both; values, not digits
-    int SetEndorserCounters(long counter1, long counter2); // 0 or the code
+    bool GetEndorserCounterDigits(int& count, int& counter1, int& counter2); // preload both; values, not digits
+    int SetEndorserCounters(int counter1, int counter2); // 0 or the code
     Choice GetEndorserOrientationChoice();
     Choice GetEndorserTimingChoice();
-    virtual Choice GetEndorserIncReasonChoice(long defaultValue);
-    virtual Choice GetEndorserResetReasonChoice(long defaultValue);
+    virtual Choice GetEndorserIncReasonChoice(int defaultValue);
+    virtual Choice GetEndorserResetReasonChoice(int defaultValue);
     Choice GetPatchOrientationChoice();
 
     // driver/tagdefs/driver_tags.cpp
@@ -371,11 +371,11 @@ public:
         WindowSide side = AllWindows);
     template<class Value> void WriteAllWindows(MemberTag<Value>& tag, int index,
         const std::type_identity_t<Value>& value, WindowSide side = AllWindows); // without the enable rule
-    long GetOnSide(MemberTag<long>& tag, int index, WindowSide side); // what a front or back view reads
+    int GetOnSide(MemberTag<int>& tag, int index, WindowSide side); // what a front or back view reads
     int GetFrontWindowIndex(SDKTagBaseC& tag); // 0: no value for each window
     int GetBackWindowIndex(SDKTagBaseC& tag);
-    std::string GetTagName(long id); // empty: unknown
-    void SwapWindows(long first, long second); // 0x130
+    std::string GetTagName(int id); // empty: unknown
+    void SwapWindows(int first, int second); // 0x130
     void SpreadBrightnessToWindows(); // when a preference or dialog is saved
     void StoreFrontWindowBrightness(); // when a preference is loaded
 
@@ -386,8 +386,8 @@ public:
     void ExecuteRawCommand(ConstBytes cdb);
     void ExecuteRawRead(ConstBytes cdb, Bytes data);
     void ExecuteRawWrite(ConstBytes cdb, ConstBytes data);
-    void ExecuteReadToBuffer(const SDKCmdC& cdb, SDKMsgDataC& data, long count = 0);
-    int ReadImageBuffer(SDKMsgDataC& data, long length);
+    void ExecuteReadToBuffer(const SDKCmdC& cdb, SDKMsgDataC& data, int count = 0);
+    int ReadImageBuffer(SDKMsgDataC& data, int length);
     int ReadGammaData(int tagId);
     virtual void AmountOfMargin();
     void ProcessPendingBatchSep();
@@ -396,7 +396,7 @@ public:
 
 private:
     void SendPanel(const PanelReadRecord& panel);
-    void SetPanelCounter(long counter);
+    void SetPanelCounter(int counter);
     void TakeBusyMutexes(); // PixError::DriverBusy: another program has the scanner
     void ReleaseBusyMutexes();
     void PrepareDriver(); // once the scanner is this driver's
@@ -404,15 +404,15 @@ private:
     void ReadModelLimits();
     void ResetScanState();
     void PutCarried(MsgPtr message); // into m_qScan, for the host: the filter thread hands it on behind the page
-    void RunStep(void (SDK_DRIVERC::*step)(long), long flags);
+    void RunStep(void (SDK_DRIVERC::*step)(int), int flags);
     void AbandonLoadedPage();
-    void StartBatch(long flags);
-    void FinishBatch(long flags);
+    void StartBatch(int flags);
+    void FinishBatch(int flags);
     void ForgetFailedPage();
     void ClearKeysPressed();
     void CheckStopKey();
     void JudgePage();
-    void PreparePage(long procCode);
+    void PreparePage(int procCode);
     void SendUserGamma();
     void CorrectJpegSize(Bytes data);
     int ReadTransfer(Bytes destination);

@@ -6,9 +6,9 @@
 // ---- Stops ----
 
 // A stop key counts at once while sheets are scanned ahead, and before a sheet is fed; else at the next check.
-void SDK_DRIVERC::CheckPanelStop(long reason) {
+void SDK_DRIVERC::CheckPanelStop(int reason) {
     if (m_pKorPanel && (m_pKorPanel->GetState(1) & PanelStop)) m_bPanelStopPending = true;
-    const long status = GetScannerStatus();
+    const int status = GetScannerStatus();
     if (status & PanelStart) m_bStartKeyPressed = true;
     if (status & PanelStop) m_bPanelStopPending = true;
     if (!m_bPanelStopPending) return;
@@ -21,10 +21,10 @@ void SDK_DRIVERC::CheckPanelStop(long reason) {
         ThrowError(PixError::NoPage);
     }
 }
-void SDK_DRIVERC::MarkCancelPending(long reason) {
+void SDK_DRIVERC::MarkCancelPending(int reason) {
     if (reason != PaperQuestion && m_bScanCancel) m_bPanelStopPending = true;
 }
-long SDK_DRIVERC::GetScannerStatus(long) { return 0; }
+int SDK_DRIVERC::GetScannerStatus(int) { return 0; }
 
 void SDK_DRIVERC::MeasureAheadonpagescanByScanPageStart() {
     if (!m_bEnding) return;
@@ -57,17 +57,17 @@ void SDK_DRIVERC::ScanCancelCommon() {
 
 // ---- Options ----
 
-long SDK_DRIVERC::ErrorMessageBox(HWND owner, int code, const char* caption, long style) {
+int SDK_DRIVERC::ErrorMessageBox(HWND owner, int code, const char* caption, int style) {
     constexpr int CaptionText = -129;
     const std::string title = caption ? caption : GetString(CaptionText);
     return MessageBoxA(owner ? owner : GetActiveWindow(), GetString(code).c_str(), title.c_str(), UINT(style));
 }
 
-long SDK_DRIVERC::GetTextEnhancedMode() { return ReadSetscanNumber(*this, "TextEnhancedMode", m_lTextEnhancedMode); }
-long SDK_DRIVERC::GetTextEnhancedBrightness() {
+int SDK_DRIVERC::GetTextEnhancedMode() { return ReadSetscanNumber(*this, "TextEnhancedMode", m_lTextEnhancedMode); }
+int SDK_DRIVERC::GetTextEnhancedBrightness() {
     return ReadSetscanNumber(*this, "TextEnhancedBrightness", m_lTextEnhancedBrightness);
 }
-long SDK_DRIVERC::GetTextEnhancedContrast() {
+int SDK_DRIVERC::GetTextEnhancedContrast() {
     return ReadSetscanNumber(*this, "TextEnhancedContrast", m_lTextEnhancedContrast);
 }
 

@@ -31,7 +31,7 @@ static const char* ChooseFile(SDK_DRIVERC& driver, const char* file, std::string
 
 template<class Callback> static void LogStart(const char* operation, const std::function<Callback>& callback) {
     Callback* const* const function = callback.template target<Callback*>();
-    WriteDriverLogF("%s: lpfnCallback=0x%08lx", operation, function ? reinterpret_cast<long>(*function) : 0);
+    WriteDriverLogF("%s: lpfnCallback=0x%08zx", operation, function ? reinterpret_cast<intptr_t>(*function) : 0);
 }
 
 // "DropOut(-1).Length" is the number of values that "DropOut(-1)" has.
@@ -67,7 +67,7 @@ static void SetRestored(SDK_DRIVERC& driver, const std::string& name, const std:
     const auto isOneOf = [&](std::initializer_list<const char*> names) { return std::ranges::count(names, name) > 0; };
     if (name == "UserPreference") return driver.UserPreference.SetAscii(value);    // empty: none is selected
     if (value.empty()) return;
-    const long number = ReadNumber(value);
+    const int number = ReadNumber(value);
     if (name == "PageSize") driver.PageSize.SetAscii(value);
     else if (name == "TagPreScan") {
         if (std::isdigit(static_cast<unsigned char>(value[0]))) driver.TagPreScan.SetLong(0, number);
@@ -84,11 +84,11 @@ static void SetRestored(SDK_DRIVERC& driver, const std::string& name, const std:
 // What a setting brought about while only half of the file was read is done again.
 static void SettleRestored(SDK_DRIVERC& driver) {
     driver.SendSettingsToPanel(0);
-    const long rotation = driver.TagRotationPage;
+    const int rotation = driver.TagRotationPage;
     driver.PanelMode.ApplyPanelSetting();
     driver.XResolution.UpdateAxisLengths();
     driver.YResolution.UpdateAxisLengths();
-    for (LongTag* tag : {&driver.TwainScanModeEx, &driver.TagSpreadSize, &driver.DocumentPlace}) *tag = long(*tag);
+    for (LongTag* tag : {&driver.TwainScanModeEx, &driver.TagSpreadSize, &driver.DocumentPlace}) *tag = int(*tag);
     driver.m_lApplyPageRotation = 1;
     driver.TagRotationPage = rotation;
     SettleForHost(driver);
@@ -101,11 +101,11 @@ void SDK_DRIVERC::TagRestoreFileEx(const ReadProfileProc& read, const char* file
     }
     LogStart("TagRestoreFileEx", read);
     std::string ownFile;
-    const auto readAndSet = [&](const char* section, const char* key, const char* whenMissing, char* buffer, long size,
+    const auto readAndSet = [&](const char* section, const char* key, const char* whenMissing, char* buffer, int size,
                                 const char* fromFile) {
         const CCritSecLock panelWaits(m_csReadPanel);
         buffer[0] = '\0';
-        const long count = read(section, key, whenMissing, buffer, size, fromFile);
+        const int count = read(section, key, whenMissing, buffer, size, fromFile);
         buffer[size - 1] = '\0';
         WriteDriverLogF("  %s=%.255s (default=%s)", key, buffer, whenMissing);
         const std::string name = TagOfKey(key);

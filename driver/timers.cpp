@@ -3,14 +3,14 @@
 
 // A deadline beyond the counter's end would look like one that is long past: such a timer stays off.
 void CTimeoutTimer::SetTime() {
-    const unsigned long now = GetTickCount();
+    const unsigned now = GetTickCount();
     m_dwDeadline = now + m_dwDuration;
     m_bArmed = now < m_dwDeadline;
 }
 bool CTimeoutTimer::IsRunning() { return m_bArmed = m_bArmed && GetTickCount() < m_dwDeadline; }
 
-void CPanelWaitTimer::Start(long feeding, long value) {
-    const unsigned long now = GetTickCount();
+void CPanelWaitTimer::Start(int feeding, int value) {
+    const unsigned now = GetTickCount();
     m_lFeeding = feeding;
     m_lValue = value;
     m_dwDeadline = now + m_dwLimit;

@@ -4,28 +4,28 @@
 
 class CTimeoutTimer {
 public:
-    void SetDuration(unsigned long milliseconds) { m_dwDuration = milliseconds; }
+    void SetDuration(unsigned milliseconds) { m_dwDuration = milliseconds; }
     void SetTime(); // a deadline that wraps leaves the timer unarmed
     bool IsRunning();
     bool IsArmed() const { return m_bArmed; }
     void Stop() { m_bArmed = false; }
 private:
     bool m_bArmed = false;
-    unsigned long m_dwDuration = 0, m_dwDeadline = 0;
+    unsigned m_dwDuration = 0, m_dwDeadline = 0;
 };
 
 // How long a scan waits at the panel for the next sheet of manual feeding. The scan thread starts it, others ask.
 class CPanelWaitTimer {
 public:
-    void SetLimit(unsigned long milliseconds) { m_dwLimit = milliseconds; }
-    void Start(long feeding, long value);
+    void SetLimit(unsigned milliseconds) { m_dwLimit = milliseconds; }
+    void Start(int feeding, int value);
     void ClearTimer();
     bool IsArmed() const { return m_bArmed; }
     bool IsRunning(); // the first question after the deadline disarms it
-    long GetFeeding() const { return m_lFeeding; }
-    long GetValue() const { return m_lValue; }
+    int GetFeeding() const { return m_lFeeding; }
+    int GetValue() const { return m_lValue; }
 private:
-    std::atomic<long> m_lFeeding = -1, m_lValue = 0;
+    std::atomic<int> m_lFeeding = -1, m_lValue = 0;
     std::atomic<bool> m_bArmed = false;
-    std::atomic<unsigned long> m_dwLimit = 10000, m_dwDeadline = 0;
+    std::atomic<unsigned> m_dwLimit = 10000, m_dwDeadline = 0;
 };

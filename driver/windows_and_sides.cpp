@@ -18,27 +18,27 @@ bool SDK_DRIVERC::IsUniformScanSetting() {
     if (TagAutoSize != 0 || RecognizeDirection != 0 || HasMultipleWindows()) return false;
     if (ScanType != ScanTypeC::Duplex) return true;
     struct Setting {
-        long mode;
+        int mode;
         Rational x, y;
         bool operator==(const Setting&) const = default;
     };
-    const auto read = [this](long window) {
+    const auto read = [this](int window) {
         const Selected selected(Window, window);
         return Setting{ModeEx, XResolution, YResolution};
     };
     return read(1) == read(-1);
 }
 
-long SDK_DRIVERC::ImageCountToPageCount(long images, bool bothSides) {
+int SDK_DRIVERC::ImageCountToPageCount(int images, bool bothSides) {
     if (images == 0) return 0;
-    const long imagesOfSheet = WindowCountFront + (bothSides ? long(WindowCountBack) : 0);
-    return std::max((images + imagesOfSheet - 1) / std::max(imagesOfSheet, 1l), 1l);
+    const int imagesOfSheet = WindowCountFront + (bothSides ? int(WindowCountBack) : 0);
+    return std::max((images + imagesOfSheet - 1) / std::max(imagesOfSheet, 1), 1);
 }
 
 void SDK_DRIVERC::LogWindowGeometry(const char* title) {
     if (!IsDriverLogOn()) return;
-    WriteDriverLogF("%s -> ImageWidth = %ld : ImageLength = %ld : XPosition = %ld : YPosition = %ld", title,
-                    long(ImageWidth), long(ImageLength), long(XPosition), long(YPosition));
+    WriteDriverLogF("%s -> ImageWidth = %d : ImageLength = %d : XPosition = %d : YPosition = %d", title,
+                    int(ImageWidth), int(ImageLength), int(XPosition), int(YPosition));
 }
 
 // ---- Sides ----
@@ -52,9 +52,9 @@ CPageImageBuffer& SDK_DRIVERC::GetPageImageBuffer() {
 
 // The two sensors do not lie opposite each other: one side begins some lines early, the other ends late.
 void SDK_DRIVERC::InitializePage(bool bothSides, bool front) {
-    constexpr long MicrometresPerInch = 25400;
+    constexpr int MicrometresPerInch = 25400;
     const long long offset = m_lFrontBackOffset; // any number: the scanner tells it
-    const long lines = long(std::abs(offset) * Rational(XResolution).IntegerPart() / MicrometresPerInch);
+    const int lines = int(std::abs(offset) * Rational(XResolution).IntegerPart() / MicrometresPerInch);
     if (m_lFrontBackOffset != 0) {
         const bool linesAbove = front == (m_lFrontBackOffset < 0);
         m_lUpperOffset.of(front) = linesAbove ? lines : 0;
@@ -67,8 +67,8 @@ void SDK_DRIVERC::InitializePage(bool bothSides, bool front) {
 
 void SDK_DRIVERC::IncrementPageCounters() {
     const bool eachSide = GetDuplexType() == EachSideAStream;
-    const long scanned = !eachSide && m_bBothSides && TagSpreadSize == 0 ? 2 : 1;
-    const auto countOn = [](LongTag& tag, unsigned long by) { tag = long(long(tag) + by); }; // from any number
+    const int scanned = !eachSide && m_bBothSides && TagSpreadSize == 0 ? 2 : 1;
+    const auto countOn = [](LongTag& tag, unsigned by) { tag = int(int(tag) + by); }; // from any number
     countOn(TagScannedPageCount, scanned);
     if (!eachSide || !m_bBothSides || !m_bKor_Front) countOn(TagFeedCount, 1);
 }
@@ -90,7 +90,7 @@ void SDK_DRIVERC::PutCarried(MsgPtr message) {
 
 bool SDK_DRIVERC::IsLastWindowOfSide() {
     const bool back = m_bDuplexScanType && !IsFirstScanSide();
-    return std::labs(Window) == (back ? WindowCountBack : WindowCountFront);
+    return std::abs(Window) == (back ? WindowCountBack : WindowCountFront);
 }
 
 // What was found out about this side does not hold for the next one.
@@ -111,7 +111,7 @@ void SDK_DRIVERC::ForgetSideResults() {
 void SDK_DRIVERC::PutPageProcessingTags() {
     PutCarried(std::make_unique<SDKMsgTagLongC>(TagId::LastPageSide, m_bKor_Front ? 0 : 1));
     if (RecognizeDirection != 0 && m_DirectionResult.bRequested) {
-        const long quarterTurn = m_DirectionResult.bDetected ? m_DirectionResult.lAngle / 90 + 1 : 0;
+        const int quarterTurn = m_DirectionResult.bDetected ? m_DirectionResult.lAngle / 90 + 1 : 0;
         PutCarried(std::make_unique<SDKMsgTagLongC>(RecognizedAngle.GetTagId(), quarterTurn));
     }
     GetEndorserString();
@@ -122,7 +122,7 @@ void SDK_DRIVERC::PutPageProcessingTags() {
     if (ScanAhead == 1 && IsLastWindowOfSide() && (!m_bBothSides || m_PageProcessingSides.IsNone()) &&
         (m_ScannerState.Is(bPreScanDoneYes) || sizeFromScanner) && !m_ScannerState.Is(bPageProcessingTagsPut)) {
         m_ReSamplingSides.Clear();
-        AllReset(sizeFromScanner ? bPageProcessingTagsPut : 0ul,
+        AllReset(sizeFromScanner ? bPageProcessingTagsPut : 0u,
                  bScan | bParameterSet | bReSamplingScan | bReSamplingParameterSet | bPreScanDoneYes);
     }
     if (!m_bScanAheadActive || m_PageProcessingSides.IsAny()) return;

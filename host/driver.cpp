@@ -8,19 +8,19 @@
 namespace host {
 
 namespace {
-constexpr long RangeFlag = 0x20000, ListFlag = 0x40000;
+constexpr int RangeFlag = 0x20000, ListFlag = 0x40000;
 constexpr int FirstEntry = 0xFFFF, LastEntry = 0xFFFE, Step = 0xFFFD; // instead of a number, in a range
 constexpr int ShortRange = 25; // a range of so many values is told one by one: they may have names
 constexpr int TextType = 2;
 
 // An identifier stands in the low word, an index or a length in the high one.
-constexpr long Packed(int id, int index = 0) { return long((unsigned(index) << 16) | unsigned(id)); }
+constexpr int Packed(int id, int index = 0) { return int((unsigned(index) << 16) | unsigned(id)); }
 
 // "12", "-3" or "1/500", and nothing behind it
 std::optional<double> ReadNumber(const std::string& text) {
-    long numerator = 0, denominator = 1;
+    long long numerator = 0, denominator = 1;
     int end = 0;
-    const int found = std::sscanf(text.c_str(), "%ld%n/%ld%n", &numerator, &end, &denominator, &end);
+    const int found = std::sscanf(text.c_str(), "%lld%n/%lld%n", &numerator, &end, &denominator, &end);
     if (found < 1 || size_t(end) != text.size() || denominator == 0) return {};
     return double(numerator) / double(denominator);
 }
@@ -73,24 +73,24 @@ void Driver::Start() { Send(Message::StartDriver); }
 
 void Driver::SetNextModule(const ModuleRecord& module) {
     ModuleRecord copy = module;
-    Send(Message::SetNextModule, reinterpret_cast<long>(&copy));
+    Send(Message::SetNextModule, reinterpret_cast<intptr_t>(&copy));
 }
 
-long Driver::Ask(Message message, long parameter1, void* parameter2) {
-    return m_PixMain(m_Record, long(message), parameter1, reinterpret_cast<long>(parameter2));
+int Driver::Ask(Message message, intptr_t parameter1, void* parameter2) {
+    return m_PixMain(m_Record, int(message), parameter1, reinterpret_cast<intptr_t>(parameter2));
 }
 
-long Driver::Send(Message message, long parameter1, void* parameter2) {
+int Driver::Send(Message message, intptr_t parameter1, void* parameter2) {
     return Check(Ask(message, parameter1, parameter2));
 }
 
 // An error stands in the high word, beside the number of the module that answered.
-long Driver::ErrorCode(long answer) {
+int Driver::ErrorCode(int answer) {
     if (answer >= 0) return 0;
     return answer >> 16 == -1 ? answer : answer >> 16;
 }
 
-long Driver::Check(long answer) {
+int Driver::Check(int answer) {
     if (!ErrorCode(answer)) return answer;
     char text[256] = "";
     if (!m_Record || Ask(Message::ErrorText, answer, text) < 0 || !*text)
@@ -109,8 +109,8 @@ std::string Driver::Get(const TagFacts& tag) {
     return text;
 }
 
-long Driver::GetLong(const TagFacts& tag) {
-    long value = 0;
+int Driver::GetLong(const TagFacts& tag) {
+    int value = 0;
     Send(Message::GetLong, Packed(tag.id), &value);
     return value;
 }
@@ -124,7 +124,7 @@ std::string Driver::GetChoiceText(const TagFacts& tag, int entry) {
 }
 
 Driver::Choices Driver::GetChoices(const TagFacts& tag) {
-    long flags = 0;
+    int flags = 0;
     unsigned short count = 0, type = 0;
     Send(Message::ChoiceFlags, Packed(tag.id), &flags);
     Send(Message::ChoiceCount, Packed(tag.id), &count);
@@ -137,7 +137,7 @@ Driver::Choices Driver::GetChoices(const TagFacts& tag) {
     } else if (flags & RangeFlag) {
         choices.kind = Choices::Range;
         const auto read = [&](int entry) {
-            long fraction[2] = {0, 1};
+            int fraction[2] = {0, 1};
             Send(Message::ChoiceRational, Packed(tag.id, entry), fraction);
             return double(fraction[0]) / double(fraction[1]);
         };

@@ -1,6 +1,7 @@
 // The scanner driver as a scanning program sees it: a module with one function, spoken to by numbered messages
 #pragma once
 #include "host/tag_list.h"
+#include <cstdint>
 #include <memory>
 #include <stdexcept>
 #include <string>
@@ -10,15 +11,15 @@ struct InstanceRecord; // the driver's own
 
 namespace host {
 
-using ModuleEntry = long (*)(InstanceRecord* record, long message, long parameter1, long parameter2);
+using ModuleEntry = int (*)(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2);
 struct ModuleRecord {
     ModuleEntry entry;
-    long unused;
+    intptr_t unused;
     InstanceRecord* instance;
-    long unused2;
+    intptr_t unused2;
 };
 
-enum class Message : long {
+enum class Message : int {
     SetNextModule = 0x110,
     ErrorText = 0x220,
     GetLong = 0x310, GetText = 0x312,
@@ -30,12 +31,12 @@ enum class Message : long {
     EndDriver = 0x530, EndStack = 0x531, EndPage = 0x532, EndZone = 0x533,
     Data = 0x602, ForwardTags = 0x603, IsPaperLoaded = 0x604,
 };
-constexpr long EndOfZone = -4522;
-constexpr long NoPage = -4401;
+constexpr int EndOfZone = -4522;
+constexpr int NoPage = -4401;
 
 struct DriverError : std::runtime_error {
-    DriverError(long errorCode, const std::string& text) : std::runtime_error(text), code(errorCode) {}
-    long code;
+    DriverError(int errorCode, const std::string& text) : std::runtime_error(text), code(errorCode) {}
+    int code;
 };
 
 class Driver {
@@ -48,14 +49,14 @@ public:
     void Start(); // finds the scanner
     void SetNextModule(const ModuleRecord& module);
 
-    long Send(Message message, long parameter1 = 0, void* parameter2 = nullptr); // throws the driver's errors
-    long Ask(Message message, long parameter1 = 0, void* parameter2 = nullptr); // answers them
-    long Check(long answer); // throws when it is an error
-    static long ErrorCode(long answer); // 0: none
+    int Send(Message message, intptr_t parameter1 = 0, void* parameter2 = nullptr); // throws the driver's errors
+    int Ask(Message message, intptr_t parameter1 = 0, void* parameter2 = nullptr); // answers them
+    int Check(int answer); // throws when it is an error
+    static int ErrorCode(int answer); // 0: none
 
     bool Has(const TagFacts& tag);
     std::string Get(const TagFacts& tag);
-    long GetLong(const TagFacts& tag);
+    int GetLong(const TagFacts& tag);
     void Set(const TagFacts& tag, const std::string& value); // the text that a user reads in a choice
     std::string Allowed(const TagFacts& tag); // "Off, On", "0 to 255", or nothing when any text will do
 

@@ -7,7 +7,7 @@ namespace host {
 namespace {
 enum TagId { ImageWidth = 256, ImageLength = 257, BitsPerSample = 258, PhotoMetric = 262,
              SamplesPerPixel = 277, XResolution = 282, YResolution = 283, LastPageSide = 1791 };
-constexpr long NoPaper = 1;
+constexpr int NoPaper = 1;
 constexpr size_t LargestBlock = 0xFFFF;
 } // namespace
 
@@ -21,7 +21,7 @@ PageReader::PageReader(Driver& driver) : m_Driver(driver) {
     m_Driver.SetNextModule({Receive, 0, reinterpret_cast<InstanceRecord*>(this), 0});
 }
 
-long PageReader::Receive(InstanceRecord* self, long message, long parameter1, long parameter2) {
+int PageReader::Receive(InstanceRecord* self, int message, intptr_t parameter1, intptr_t parameter2) {
     auto& reader = *reinterpret_cast<PageReader*>(self);
     const int tag = parameter1 & 0xFFFF;
     switch (Message(message)) {
@@ -30,9 +30,9 @@ long PageReader::Receive(InstanceRecord* self, long message, long parameter1, lo
     case Message::NewZone: // each level has a module of its own: here always this one
         *reinterpret_cast<ModuleRecord*>(parameter2) = {Receive, 0, self, 0};
         break;
-    case Message::SetLong: reader.Describe(tag, double(parameter2)); break;
+    case Message::SetLong: reader.Describe(tag, int(parameter2)); break;
     case Message::SetRational: {
-        const auto value = reinterpret_cast<const long*>(parameter2);
+        const auto value = reinterpret_cast<const int*>(parameter2);
         if (value[1]) reader.Describe(tag, double(value[0]) / double(value[1]));
         break;
     }
@@ -61,8 +61,8 @@ void PageReader::ReadData() {
     for (;;) {
         const size_t filled = m_Page.data.size();
         m_Page.data.resize(filled + LargestBlock);
-        const long answer = m_Driver.Ask(Message::Data, LargestBlock, m_Page.data.data() + filled);
-        m_Page.data.resize(filled + size_t(std::max(answer, 0l)));
+        const int answer = m_Driver.Ask(Message::Data, LargestBlock, m_Page.data.data() + filled);
+        m_Page.data.resize(filled + size_t(std::max(answer, 0)));
         if (Driver::ErrorCode(answer) == EndOfZone) return;
         m_Driver.Check(answer);
     }
@@ -72,7 +72,7 @@ bool PageReader::Read(Page& page) {
     m_Page = {};
     ModuleRecord level{};
     m_Driver.Send(Message::NewStack, 0, &level);
-    long answer = 0;
+    int answer = 0;
     m_Driver.Send(Message::IsPaperLoaded, 1, &answer);
     if (answer != NoPaper) {
         m_Driver.Send(Message::NewPage, 0, &level);

@@ -23,7 +23,7 @@ public:
     explicit PageReader(Driver& driver);
     bool Read(Page& page); // false: the feeder is empty
 private:
-    static long Receive(InstanceRecord* self, long message, long parameter1, long parameter2);
+    static int Receive(InstanceRecord* self, int message, intptr_t parameter1, intptr_t parameter2);
     void Describe(int tag, double value);
     void ReadData();
 

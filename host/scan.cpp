@@ -11,7 +11,7 @@ using namespace host;
 namespace {
 constexpr const char* Usage =
     "scan [--sheets DIR] [--out DIR] [--model NAME] [--connection NAME] [--set Tag=value]... [--format png|tiff|pnm]\n"
-    "     [--tags]\n"
+    "     [--tags] [--help]\n"
     "  --sheets      folder of pictures that lie in the scanner's feeder\n"
     "  --out         folder for the pages (default: out)\n"
     "  --model       \"Orvik TQ-7730X\", \"Orvik TQ-3410\" or \"Orvik TQ-5520\"\n"
@@ -22,7 +22,7 @@ constexpr const char* Usage =
 struct Options {
     std::string out = "out", model, connection, format = "png";
     std::vector<std::pair<std::string, std::string>> settings;
-    bool listTags = false;
+    bool listTags = false, help = false;
 };
 
 struct UsageError : std::runtime_error { using runtime_error::runtime_error; };
@@ -31,6 +31,7 @@ Options ReadOptions(int count, char** words) {
     Options options;
     for (int i = 1; i < count; ++i) {
         const std::string word = words[i];
+        if (word == "--help") { options.help = true; continue; }
         if (word == "--tags") { options.listTags = true; continue; }
         if (word != "--sheets" && word != "--out" && word != "--model" && word != "--connection" && word != "--set" &&
             word != "--format")
@@ -92,6 +93,10 @@ void Scan(Driver& driver, PageWriter& writer, bool backFirst) {
 }
 
 int Run(const Options& options) {
+    if (options.help) {
+        std::cout << Usage;
+        return 0;
+    }
     const std::string here = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     const TagList tags(here + "/tags.tsv");
     Driver driver(here + "/TQ7730X.pxn");
@@ -103,7 +108,7 @@ int Run(const Options& options) {
     }
     const auto writer = PageWriter::Create(options.format, options.out);
     if (!writer) throw UsageError("The format can be png, tiff or pnm, not \"" + options.format + "\"");
-    constexpr long BothSidesBackFirst = 5;
+    constexpr int BothSidesBackFirst = 5;
     const bool backFirst = driver.GetLong(tags.Find("ScanType")) == BothSidesBackFirst ||
                            driver.GetLong(tags.Find("ReverseScanType")) == 1;
     Scan(driver, *writer, backFirst);

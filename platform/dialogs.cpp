@@ -18,7 +18,7 @@ constexpr WORD kEnglish = 1033;
 struct MenuItem {
     std::string text;
     UINT id;
-    DWORD data;
+    uintptr_t data;
 };
 
 struct Menu {
@@ -149,7 +149,7 @@ HWND CreateDialogParamA(HINSTANCE module, LPCSTR name, HWND parent, DLGPROC proc
     if (!FindResourceExA(module, RT_DIALOG, name, kEnglish)) return nullptr;
     const HWND owner = IsWindow(parent) ? parent : nullptr;
     const HWND dialog = CreateWindowExA(0, "#32770", name, WS_VISIBLE, 0, 0, 400, 300, owner, nullptr, module, nullptr);
-    SetWindowLongA(dialog, GWL_WNDPROC, reinterpret_cast<LONG>(procedure));
+    SetWindowLongA(dialog, GWL_WNDPROC, reinterpret_cast<intptr_t>(procedure));
     SendMessageA(dialog, WM_INITDIALOG, 0, parameter);
     return dialog;
 }

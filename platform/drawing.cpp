@@ -34,7 +34,7 @@ Canvas& TheCanvas() {
 
 template <class... Numbers> void Record(const char* name, Numbers... numbers) {
     const std::lock_guard guard(TheCanvas().lock);
-    TheCanvas().calls.push_back({name, {static_cast<long>(numbers)...}});
+    TheCanvas().calls.push_back({name, {static_cast<int>(numbers)...}});
 }
 
 template <class Handle> Handle NewObject(Kind kind) {

@@ -32,7 +32,7 @@ DWORD FormatMessageA(DWORD, const void*, DWORD error, DWORD, LPSTR text, DWORD s
     int length = -1;
     for (const auto& known : kTexts)
         if (known.error == error) length = std::snprintf(text, size, "%s\r\n", known.text);
-    if (length < 0) length = std::snprintf(text, size, "System error %lu.\r\n", error);
+    if (length < 0) length = std::snprintf(text, size, "System error %u.\r\n", error);
     if (static_cast<DWORD>(length) < size) return static_cast<DWORD>(length);
     text[0] = 0;
     SetLastError(ERROR_INSUFFICIENT_BUFFER);

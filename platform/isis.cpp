@@ -12,40 +12,40 @@
 
 namespace {
 
-constexpr long kSetNext = 0x110, kGetNext = 0x112, kSetText = 0x320, kSetRational = 0x322, kNewZone = 0x513,
+constexpr int kSetNext = 0x110, kGetNext = 0x112, kSetText = 0x320, kSetRational = 0x322, kNewZone = 0x513,
                kStartDriver = 0x520, kEndDriver = 0x530, kEndPage = 0x532, kNextPage = 0x534, kData = 0x602;
-constexpr long kNoMemory = -4500, kCannotOpen = -4515, kReadFailed = -4546;
+constexpr int kNoMemory = -4500, kCannotOpen = -4515, kReadFailed = -4546;
 
 // The words of a ModuleRecord, whose declaration belongs to the driver.
 struct Module {
     ModuleEntry entry;
-    long unused;
+    intptr_t unused;
     InstanceRecord* instance;
-    long unused2;
+    intptr_t unused2;
 };
-static_assert(sizeof(Module) == 16);
+static_assert(sizeof(void*) != 4 || sizeof(Module) == 16);
 
 // A module finds its own data behind the fixed part of its instance, whose size stands at offset 16.
 struct Instance {
-    long words[4];
-    long fixedSize;
-    long reserved[15];
+    int words[4];
+    int fixedSize;
+    int reserved[15];
     Instance* pipe; // at offset 80: the instance that carries the pipe's data
-    long reserved2[11];
+    int reserved2[11];
     Module next; // of a filter; other modules keep what they like here
-    long data[60];
+    int data[60];
 };
-static_assert(offsetof(Instance, pipe) == 80 && offsetof(Instance, next) == 128);
+static_assert(sizeof(void*) != 4 || (offsetof(Instance, pipe) == 80 && offsetof(Instance, next) == 128));
 
 Module* AsModule(ModuleRecord* record) { return reinterpret_cast<Module*>(record); }
 const Module* AsModule(const ModuleRecord* record) { return reinterpret_cast<const Module*>(record); }
 
-long Send(const Module& module, long message, long parameter1, long parameter2) {
+int Send(const Module& module, int message, intptr_t parameter1, intptr_t parameter2) {
     return module.entry ? module.entry(module.instance, message, parameter1, parameter2) : 0;
 }
 
 // The one filter there is: it hands everything on.
-long PassOn(InstanceRecord* record, long message, long parameter1, long parameter2) {
+int PassOn(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
     Module& next = reinterpret_cast<Instance*>(record)->next;
     switch (message) {
     case kSetNext: next = parameter1 ? *reinterpret_cast<const Module*>(parameter1) : Module{}; return 0;
@@ -131,12 +131,12 @@ int CloseFile(int file) {
     return found && CloseHandle(found.mapped()) ? 0 : -1;
 }
 
-long DefaultHandler(InstanceRecord*, long, long, long) { return 0; }
+int DefaultHandler(InstanceRecord*, int, intptr_t, intptr_t) { return 0; }
 
-int ErrorText(int, InstanceRecord*, long code, char* text, int size) {
-    constexpr long kHostError = static_cast<long>(0xFF800000); // the low word is the error that the host has set
+int ErrorText(int, InstanceRecord*, int code, char* text, int size) {
+    constexpr int kHostError = static_cast<int>(0xFF800000); // the low word is the error that the host has set
     if (code == kHostError) return -1;
-    const long high = code >> 16;
+    const int high = code >> 16;
     const bool isPacked = high != -1 && high != kHostError >> 16;
     return std::snprintf(text, size, "Error %d", static_cast<short>(isPacked ? high : code));
 }
@@ -147,7 +147,7 @@ void CopyComplemented(const void* source, void* destination, unsigned short coun
     for (int i = 0; i < count; ++i) to[i] = static_cast<unsigned char>(~from[i]);
 }
 
-long CreateModule(int, ModuleEntry entry, ModuleRecord* module, int) {
+int CreateModule(int, ModuleEntry entry, ModuleRecord* module, int) {
     auto* const instance = static_cast<Instance*>(GlobalAlloc(GPTR, sizeof(Instance)));
     if (!instance) return kNoMemory;
     instance->fixedSize = offsetof(Instance, next);
@@ -156,13 +156,13 @@ long CreateModule(int, ModuleEntry entry, ModuleRecord* module, int) {
     return 0;
 }
 
-long SetModuleValue(const ModuleRecord* module, int, void* value) {
-    return Send(*AsModule(module), kStartDriver, 0, reinterpret_cast<long>(value));
+int SetModuleValue(const ModuleRecord* module, int, void* value) {
+    return Send(*AsModule(module), kStartDriver, 0, reinterpret_cast<intptr_t>(value));
 }
 
-long OpenChain(int, const char*, ModuleRecord* first, int) { return CreateModule(0, PassOn, first, 0); }
+int OpenChain(int, const char*, ModuleRecord* first, int) { return CreateModule(0, PassOn, first, 0); }
 
-long CloseModule(ModuleRecord* record) {
+int CloseModule(ModuleRecord* record) {
     Module& module = *AsModule(record);
     if (!module.entry) return 0;
     Send(module, kEndDriver, 0, 0);
@@ -172,7 +172,7 @@ long CloseModule(ModuleRecord* record) {
 }
 
 // A page takes its tags and data through the first module of the chain.
-long OpenPage(const ModuleRecord* chain, void** page) {
+int OpenPage(const ModuleRecord* chain, void** page) {
     auto* const module = static_cast<Module*>(GlobalAlloc(GPTR, sizeof(Module)));
     if (!module) return kNoMemory;
     *module = *AsModule(chain);
@@ -182,12 +182,12 @@ long OpenPage(const ModuleRecord* chain, void** page) {
 
 ModuleRecord* PageModule(void* page) { return static_cast<ModuleRecord*>(page); }
 
-long WritePage(void* page, const void* data, unsigned short count, int) {
-    return Send(*static_cast<const Module*>(page), kData, count, reinterpret_cast<long>(data));
+int WritePage(void* page, const void* data, unsigned short count, int) {
+    return Send(*static_cast<const Module*>(page), kData, count, reinterpret_cast<intptr_t>(data));
 }
 
-long EndPage(void* page) {
-    const long result = Send(*static_cast<const Module*>(page), kEndPage, 0, 0);
+int EndPage(void* page) {
+    const int result = Send(*static_cast<const Module*>(page), kEndPage, 0, 0);
     GlobalFree(page);
     return result;
 }

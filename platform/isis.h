@@ -4,12 +4,13 @@
 // its ordinal there.
 
 #include <cstddef>
+#include <cstdint>
 
 // Both are declared in sdklib/module_record.h; the runtimes know only that a module record has four words: entry
 // function, one unused, instance, one unused.
 struct InstanceRecord;
 struct ModuleRecord;
-using ModuleEntry = long (*)(InstanceRecord*, long message, long parameter1, long parameter2);
+using ModuleEntry = int (*)(InstanceRecord*, int message, intptr_t parameter1, intptr_t parameter2);
 
 namespace isis {
 
@@ -21,17 +22,17 @@ void Free(void* block);                                             // 4
 int CloseFile(int file);                                            // 8
 int OpenFile(const char* path, int = 0, int = 0, int = 0, int = 0); // 10; a file number, negative: failure
 int ReadFile(int file, void* data, int count);                      // 11; 0: end, negative: failure
-long DefaultHandler(InstanceRecord* instance, long message, long parameter1, long parameter2); // 23
-int ErrorText(int reserved, InstanceRecord* instance, long code, char* text, int size); // 28; negative: there is none
-long CreateModule(int reserved, ModuleEntry entry, ModuleRecord* module, int flags); // 29
+int DefaultHandler(InstanceRecord* instance, int message, intptr_t parameter1, intptr_t parameter2); // 23
+int ErrorText(int reserved, InstanceRecord* instance, int code, char* text, int size); // 28; negative: there is none
+int CreateModule(int reserved, ModuleEntry entry, ModuleRecord* module, int flags); // 29
 void CopyComplemented(const void* source, void* destination, unsigned short count);  // 53
-long SetModuleValue(const ModuleRecord* module, int reserved, void* value); // 70; the module gets it with 0x520
-long OpenChain(int reserved, const char* chain, ModuleRecord* first, int flags);     // 71
-long CloseModule(ModuleRecord* module);                                              // 72
+int SetModuleValue(const ModuleRecord* module, int reserved, void* value); // 70; the module gets it with 0x520
+int OpenChain(int reserved, const char* chain, ModuleRecord* first, int flags);     // 71
+int CloseModule(ModuleRecord* module);                                              // 72
 ModuleRecord* PageModule(void* page);                                                // 87
-long OpenPage(const ModuleRecord* chain, void** page);                               // 88
-long WritePage(void* page, const void* data, unsigned short count, int flags = 0);   // 89
-long EndPage(void* page);                                                            // 90
+int OpenPage(const ModuleRecord* chain, void** page);                               // 88
+int WritePage(void* page, const void* data, unsigned short count, int flags = 0);   // 89
+int EndPage(void* page);                                                            // 90
 
 // ---- DODEDIZ ----
 // `length` is that of the answer, or of the English text when there is no translation, without the zero.

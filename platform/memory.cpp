@@ -214,9 +214,16 @@ void FailAllocation(int number) { g_allocationsUntilFailure = number; }
 
 // The driver's objects are linked with --wrap, which turns their calls of `operator new` into these; the host's `new`
 // stays as it is.
-extern "C" void* __wrap__Znwj(std::size_t size) {
+#if UINTPTR_MAX > UINT32_MAX // their names hold the type of size_t
+#define WRAPPED_NEW __wrap__Znwm
+#define WRAPPED_NEW_ARRAY __wrap__Znam
+#else
+#define WRAPPED_NEW __wrap__Znwj
+#define WRAPPED_NEW_ARRAY __wrap__Znaj
+#endif
+extern "C" void* WRAPPED_NEW(std::size_t size) {
     return NewOrThrow(size, [](std::size_t bytes) { return ::operator new(bytes); });
 }
-extern "C" void* __wrap__Znaj(std::size_t size) {
+extern "C" void* WRAPPED_NEW_ARRAY(std::size_t size) {
     return NewOrThrow(size, [](std::size_t bytes) { return ::operator new[](bytes); });
 }

@@ -18,7 +18,7 @@ namespace {
 
 // The whole scan field at the best resolution; a picture file may claim any size.
 constexpr std::int64_t MaxPixels = 7200 * 10218;
-constexpr long MaxDecoderMemory = 256L << 20;
+constexpr int MaxDecoderMemory = 256 << 20;
 
 struct FileCloser {
     void operator()(std::FILE* file) const { std::fclose(file); }
@@ -206,7 +206,7 @@ std::vector<std::uint8_t> EncodeJpeg(int width, int height, int samples, int qua
     jpeg_compress_struct codec{};
     codec.err = &errors;
     unsigned char* stream = nullptr;
-    unsigned long length = 0;
+    unsigned long length = 0; // the codec's type
     std::vector<std::uint8_t> line(static_cast<std::size_t>(width) * samples);
     const bool complete = errors.Run([&] {
         jpeg_create_compress(&codec);

@@ -35,7 +35,7 @@ fs::path DefaultRoot() {
     return fs::absolute(library.dli_fname).parent_path() / "root";
 }
 
-unsigned long FillDrive(const fs::path& drive) {
+unsigned FillDrive(const fs::path& drive) {
     std::error_code error;
     for (const char* folder : kFolders)
         if (!fs::create_directories(drive / folder, error) && error) return platform::ErrorOf(error.value());
@@ -48,7 +48,7 @@ void FillRoot(const fs::path& root) {
     if (fs::exists(root / "C", ignored)) return;
     fs::create_directories(root, ignored);
     std::string fresh = root / "new-XXXXXX";
-    unsigned long error = mkdtemp(fresh.data()) ? FillDrive(fs::path(fresh) / "C") : platform::ErrorOf(errno);
+    unsigned error = mkdtemp(fresh.data()) ? FillDrive(fs::path(fresh) / "C") : platform::ErrorOf(errno);
     if (!error && rename((fresh + "/C").c_str(), (root / "C").c_str()) != 0 && !fs::exists(root / "C", ignored))
         error = platform::ErrorOf(errno);
     fs::remove_all(fresh, ignored);
@@ -141,7 +141,7 @@ FileStamp StampOf(const fs::path& path) {
             status.st_size};
 }
 
-unsigned long AppendToFile(const fs::path& path, std::string_view content) {
+unsigned AppendToFile(const fs::path& path, std::string_view content) {
     const int file = open(path.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC);
     if (file < 0) return ErrorOf(errno);
     const off_t end = lseek(file, 0, SEEK_END);
@@ -151,7 +151,7 @@ unsigned long AppendToFile(const fs::path& path, std::string_view content) {
     return ErrorOf(error);
 }
 
-unsigned long ReplaceFile(const fs::path& path, std::string_view content) {
+unsigned ReplaceFile(const fs::path& path, std::string_view content) {
     std::string fresh = path.string() + "~XXXXXX";
     const int file = mkostemp(fresh.data(), O_CLOEXEC);
     if (file < 0) return ErrorOf(errno);
@@ -163,7 +163,7 @@ unsigned long ReplaceFile(const fs::path& path, std::string_view content) {
     return error ? ErrorOf(error) : ERROR_SUCCESS;
 }
 
-unsigned long ErrorOf(int hostError) {
+unsigned ErrorOf(int hostError) {
     switch (hostError) {
     case 0: return ERROR_SUCCESS;
     case ENOENT: return ERROR_FILE_NOT_FOUND;

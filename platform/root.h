@@ -31,8 +31,8 @@ using FileStamp = std::array<std::int64_t, 3>;
 FileStamp StampOf(const std::filesystem::path& path); // zeros: there is no such file
 
 // Replaces a file in one step: a full disk leaves the old one. Answers an error code, 0: done.
-unsigned long ReplaceFile(const std::filesystem::path& path, std::string_view content);
-unsigned long AppendToFile(const std::filesystem::path& path, std::string_view content); // all of it or nothing
-unsigned long ErrorOf(int hostError);
+unsigned ReplaceFile(const std::filesystem::path& path, std::string_view content);
+unsigned AppendToFile(const std::filesystem::path& path, std::string_view content); // all of it or nothing
+unsigned ErrorOf(int hostError);
 
 } // namespace platform

@@ -42,8 +42,8 @@ struct StiCommandRecord {
     DWORD status;
     BYTE sense[64]; // for the host: the device does not fill it
 };
-static_assert(sizeof(StiCommandRecord) == 100 && offsetof(StiCommandRecord, cdbLength) == 14 &&
-              offsetof(StiCommandRecord, statusAddress) == 24 && offsetof(StiCommandRecord, sense) == 36);
+static_assert(sizeof(void*) != 4 || (sizeof(StiCommandRecord) == 100 && offsetof(StiCommandRecord, cdbLength) == 14 &&
+              offsetof(StiCommandRecord, statusAddress) == 24 && offsetof(StiCommandRecord, sense) == 36));
 
 class IStiDevice {
 public:

@@ -57,7 +57,7 @@ HWND AddWindow(HWND parent, int id, const std::string& text = {}, RECT area = {0
                WNDPROC procedure = nullptr);
 struct DrawCall {
     std::string name; // "LineTo"
-    std::vector<long> numbers;
+    std::vector<int> numbers;
 };
 std::vector<DrawCall> Drawing();
 std::string DebugOutput(); // the latest megabyte

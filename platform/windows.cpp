@@ -92,7 +92,7 @@ HWND AddWindow(HWND parent, int id, const std::string& text, RECT area, WNDPROC 
     const HWND window = CreateWindowExA(0, "STATIC", text.c_str(), WS_VISIBLE | (parent ? WS_CHILD : 0), area.left,
                                         area.top, area.right - area.left, area.bottom - area.top, parent,
                                         reinterpret_cast<HMENU>(id), DriverModule(), nullptr);
-    if (procedure) SetWindowLongA(window, GWL_WNDPROC, reinterpret_cast<LONG>(procedure));
+    if (procedure) SetWindowLongA(window, GWL_WNDPROC, reinterpret_cast<intptr_t>(procedure));
     return window;
 }
 
@@ -250,24 +250,24 @@ BOOL SetPropA(HWND window, LPCSTR name, HANDLE value) {
     return With(window, FALSE, [=](Window& w) { return w.properties[name] = value, TRUE; });
 }
 
-LONG GetWindowLongA(HWND window, int index) {
-    return With(window, LONG{0}, [=](Window& w) {
+intptr_t GetWindowLongA(HWND window, int index) {
+    return With(window, intptr_t{0}, [=](Window& w) {
         switch (index) {
-        case GWL_WNDPROC: return reinterpret_cast<LONG>(w.procedure);
-        case GWL_HINSTANCE: return reinterpret_cast<LONG>(w.instance);
-        case GWL_ID: return LONG{w.id};
-        case GWL_STYLE: return static_cast<LONG>(w.style);
-        default: return LONG{0};
+        case GWL_WNDPROC: return reinterpret_cast<intptr_t>(w.procedure);
+        case GWL_HINSTANCE: return reinterpret_cast<intptr_t>(w.instance);
+        case GWL_ID: return intptr_t{w.id};
+        case GWL_STYLE: return intptr_t{static_cast<LONG>(w.style)};
+        default: return intptr_t{0};
         }
     });
 }
 
-LONG SetWindowLongA(HWND window, int index, LONG value) {
-    const LONG before = GetWindowLongA(window, index);
-    return With(window, LONG{0}, [=](Window& w) {
+intptr_t SetWindowLongA(HWND window, int index, intptr_t value) {
+    const intptr_t before = GetWindowLongA(window, index);
+    return With(window, intptr_t{0}, [=](Window& w) {
         if (index == GWL_WNDPROC) w.procedure = reinterpret_cast<WNDPROC>(value);
-        if (index == GWL_ID) w.id = value;
-        if (index == GWL_STYLE) w.style = value;
+        if (index == GWL_ID) w.id = static_cast<int>(value);
+        if (index == GWL_STYLE) w.style = static_cast<DWORD>(value);
         return before;
     });
 }

@@ -19,7 +19,7 @@ constexpr SeparatorMode Modes[] = {
 } // namespace
 
 void SDKDriverBaseC::HandleBatchSep() {
-    if (m_nDetectJobSep < 1 || m_nDetectJobSep > static_cast<long>(std::size(Modes))) return;
+    if (m_nDetectJobSep < 1 || m_nDetectJobSep > static_cast<int>(std::size(Modes))) return;
     const SeparatorMode& mode = Modes[m_nDetectJobSep - 1];
     SDKDebugPrint(ScanLog, "HandleBatchSep got TAG_DETECTJOBSEP_%s\n", mode.name);
     // A sheet that stays in the batch announces the separation with the next one.
@@ -40,8 +40,8 @@ void SDKDriverBaseC::QueueBatchSeparation() {
     m_qScan.PutBuffer(std::make_unique<SDKMsgNextPageC>());
 }
 
-long SDKDriverBaseC::SimulateScanEvent() {
-    const long event = TagGetLongNE(TagId::ScanEvent, 0, 1);
+int SDKDriverBaseC::SimulateScanEvent() {
+    const int event = TagGetLongNE(TagId::ScanEvent, 0, 1);
     if (event == 2) {
         m_bContinuePage = false;
         m_bEjectSeparator = m_bSimulateBatchSep = true;

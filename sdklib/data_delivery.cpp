@@ -33,7 +33,7 @@ void TakeMessage(SDKDriverBaseC& driver, MsgPtr message) {
         EndPage(driver, code);
     } else if (type == SDK_MSG_BARDATAREADY) {
         SDKDebugPrint(AppLog, "PutData got SDK_MSG_BARDATAREADY");
-        if (const long answer = driver.SendNext(PixDrv::BarDataReady, 0, 0)) ThrowError(answer);
+        if (const int answer = driver.SendNext(PixDrv::BarDataReady, 0, 0)) ThrowError(answer);
     } else {
         SDKDebugPrint(AppLog, "BAD: PutData got bad message");
         driver.m_ScanState = ScanSession::ScanIdle;
@@ -84,7 +84,7 @@ void SDKDriverBaseC::Forward() {
     }
 }
 
-long SDKDriverBaseC::PutData(Bytes buffer) {
+int SDKDriverBaseC::PutData(Bytes buffer) {
     SDKDebugPrint(AppLog, "PutData\n");
     if (m_ScanState == ScanTags) Forward();
     if (m_ScanState == ScanStart) {
@@ -115,14 +115,14 @@ long SDKDriverBaseC::PutData(Bytes buffer) {
         SDKDebugPrint(AppLog, "PutData got no data, will throw PIX_ERR_ENDZONE");
         EndPage(*this, PixError::EndOfZone);
     }
-    const long answer = SendNext(PixDrv::Data, static_cast<long>(written), reinterpret_cast<long>(buffer.data()));
+    const int answer = SendNext(PixDrv::Data, static_cast<int>(written), reinterpret_cast<intptr_t>(buffer.data()));
     if (answer < 0) {
-        SDKDebugPrint(AppLog, "PutData ScanDrvSend got error %ld from pipe", answer);
+        SDKDebugPrint(AppLog, "PutData ScanDrvSend got error %d from pipe", answer);
         ScanPageToAppFinish(answer);
         return answer;
     }
     SDKDebugPrint(AppLog, "PutData returning %zu bytes", written);
-    return static_cast<long>(written);
+    return static_cast<int>(written);
 }
 
 void SDKDriverBaseC::SetScanCancel() {
@@ -134,11 +134,11 @@ void SDKDriverBaseC::SetScanStop() {
     m_bScanStop = true;
 }
 
-long SDKDriverBaseC::ScanAheadClear() {
-    const unsigned long before = m_dwPagesDiscarded;
-    SDKDebugPrint(AppLog, "ScanAheadClear returning %lu", before);
+int SDKDriverBaseC::ScanAheadClear() {
+    const unsigned before = m_dwPagesDiscarded;
+    SDKDebugPrint(AppLog, "ScanAheadClear returning %u", before);
     ScanAheadClearInternal();
-    return static_cast<long>(before);
+    return static_cast<int>(before);
 }
 
 void SDKDriverBaseC::ScanAheadClearInternal() {

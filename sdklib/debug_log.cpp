@@ -71,8 +71,8 @@ void SDKDebugLog::PrintV(int category, const char* format, va_list arguments) {
     text.erase(text.find_last_not_of("\r\n") + 1);
 
     const CCritSecLock lock(m_Lock);
-    const unsigned long elapsed = GetTickCount() - m_dwStart;
-    Write(Format("%4lu.%03lu t%-5lx %-9s ", elapsed / 1000, elapsed % 1000, GetCurrentThreadId(), NameOf(category)));
+    const unsigned elapsed = GetTickCount() - m_dwStart;
+    Write(Format("%4u.%03u t%-5x %-9s ", elapsed / 1000, elapsed % 1000, GetCurrentThreadId(), NameOf(category)));
     Write(text + "\r\n");
     if (m_lMask == WriteAllAtOnce && !m_File.IsInvalid()) FlushFileBuffers(m_File.Get());
 }

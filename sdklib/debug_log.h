@@ -26,12 +26,12 @@ public:
     void PrintV(int category, const char* format, va_list arguments);
     void Dump(int category, const char* description, ConstBytes bytes);
 private:
-    static constexpr long WriteAllAtOnce = -2;
+    static constexpr int WriteAllAtOnce = -2;
     void Write(const std::string& text);
     void PrintDate(const char* format);
 
-    long m_lMask;
-    unsigned long m_dwStart;
+    int m_lMask;
+    unsigned m_dwStart;
     CHandleHolder m_File; // none: the debugger's output
     CCritSec m_Lock;
 };

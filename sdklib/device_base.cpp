@@ -10,7 +10,7 @@ bool SDKDeviceBaseC::IterateNext(std::string& name, std::string& description) {
     return true;
 }
 
-long SDKDeviceBaseC::Read(Bytes buffer) {
+int SDKDeviceBaseC::Read(Bytes buffer) {
     std::ranges::fill(buffer, 0);
     return 0;
 }

@@ -82,7 +82,7 @@ bool SDKDriverBaseC::IsReducedColour() {
     return photoMetric->Stored(0) == 3;
 }
 bool SDKDriverBaseC::IsImageKind(int kind) {
-    const long samples = ValueOf(m_pSamplesPerPixelTag, 1);
+    const int samples = ValueOf(m_pSamplesPerPixelTag, 1);
     switch (kind) {
     case ImageKind::BiLevel: return samples == 1 && ValueOf(m_pBitsPerSampleTag, 1) == 1;
     case ImageKind::Grey: return samples == 1 && ValueOf(m_pBitsPerSampleTag, 1) >= 1 && !IsReducedColour();

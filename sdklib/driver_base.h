@@ -12,7 +12,7 @@
 
 class SDKTagBaseC;
 
-struct AxisLimits { long minimum = 0, maximum = 0, step = 0, alignment = 0; };
+struct AxisLimits { int minimum = 0, maximum = 0, step = 0, alignment = 0; };
 
 class SDKDriverBaseC : public FrameworkState, public CachedTags, public ModelCapabilities, public LargestImage,
                        public ScanSession {
@@ -38,13 +38,13 @@ public:
 
     // sdklib/message_dispatch.cpp
     // Answers the packed result
-    virtual long HandleMessage(InstanceRecord* record, long message, long parameter1, long parameter2);
-    long PackError(int code) const; // the host's form: beside the error id that it set last
+    virtual int HandleMessage(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2);
+    int PackError(int code) const; // the host's form: beside the error id that it set last
 
     // sdklib/tag_messages.cpp
-    long TagGetLong(int id, int index = 0); // PixError::NoSuchTag when missing; id 0 enumerates
-    long TagGetLongNE(int id, int index, long whenMissing);
-    void TagSetLong(int id, int index, long value); // does nothing when missing
+    int TagGetLong(int id, int index = 0); // PixError::NoSuchTag when missing; id 0 enumerates
+    int TagGetLongNE(int id, int index, int whenMissing);
+    void TagSetLong(int id, int index, intptr_t value); // does nothing when missing
     void TagSetAscii(int id, const std::string& text);
     void TagSetDefault(int id); // 0: every tag
     void TagSaveValue(int id); // 0: every tag, here and below
@@ -63,7 +63,7 @@ public:
     virtual void NewDriver(); // 0x510
     virtual void StartDriver(); // 0x520
     virtual void EndDriver(); // 0x530
-    void DriverPerms(const std::string& model, long permissions); // 0x104
+    void DriverPerms(const std::string& model, int permissions); // 0x104
     void InitializeDevice(); // before anything is asked of it; once
     bool MatchesModel(); // the scanner that the connection has reached is m_nModelStringId
     bool IsModelAccepted();
@@ -76,51 +76,51 @@ public:
     bool CanRotatePageSize(); // the page fits sideways
     std::pair<Rational, Rational> GetAxisRange(int axis); // smallest and largest, inches; 1 horizontal, 0 vertical
     AxisLimits GetAxisLimits(int axis); // {minimum, maximum, step, alignment} in pixels
-    long GetAlignedAxisPixels(int axis, bool extent); // false: position, true: size
-    long GetRotatedAxisPixels(int axis, bool extent); // the same after rotation
+    int GetAlignedAxisPixels(int axis, bool extent); // false: position, true: size
+    int GetRotatedAxisPixels(int axis, bool extent); // the same after rotation
 
     // sdklib/pipe_levels.cpp
-    long SendNext(long message, long parameter1, long parameter2); // to the next module of this level; 0 without one
+    int SendNext(int message, intptr_t parameter1, intptr_t parameter2); // to the next module of this level; 0 without one
     void SetNext(const ModuleRecord* next); // 0x110; null detaches
     ModuleRecord GetNext() const; // 0x112
-    long NewLevel(InstanceRecord& record, long message, long parameter1, ModuleRecord& out); // 0x511 to 0x513
-    long EndLevel(InstanceRecord& record, long message, long parameter1, long parameter2); // 0x531 to 0x533
-    long NewData(InstanceRecord& record, long message, long parameter1, long parameter2); // 0x600
+    int NewLevel(InstanceRecord& record, int message, intptr_t parameter1, ModuleRecord& out); // 0x511 to 0x513
+    int EndLevel(InstanceRecord& record, int message, intptr_t parameter1, intptr_t parameter2); // 0x531 to 0x533
+    int NewData(InstanceRecord& record, int message, intptr_t parameter1, intptr_t parameter2); // 0x600
 
     // sdklib/module_texts.cpp
-    std::string GetString(long code); // text of an error code, translated
+    std::string GetString(int code); // text of an error code, translated
     std::string GetModuleBaseName() const; // TQ7730X: the driver's ini section
     std::string GetScannerKeyName(); // base name, hyphen, ScannerID
 
     // sdklib/page_start.cpp
-    long PageLoaded(long question); // 0x604: 0 unknown, 1 none, 2 page
+    int PageLoaded(int question); // 0x604: 0 unknown, 1 none, 2 page
     void StartPage(bool start); // 0x522 true; false from PageLoaded
     void CopyTagsForScan();
     void FreeTagScanCopies(); // called at the scan thread's end
     virtual void ScanReadPanel() {} // before each start
 
     // sdklib/page_loop.cpp
-    virtual void ScanPages(long pages, long flags); // scan thread's body; -1 all
-    virtual void ScanBatchStart(long /*flags*/) {}
-    virtual void ScanPageStart(long /*flags*/) {} // PixError::NoPage: feeder empty
-    virtual void ScanForwardTags(long flags);
-    virtual void ScanReadDataFirst(MsgPtr& /*message*/, long /*flags*/) {}
+    virtual void ScanPages(int pages, int flags); // scan thread's body; -1 all
+    virtual void ScanBatchStart(int /*flags*/) {}
+    virtual void ScanPageStart(int /*flags*/) {} // PixError::NoPage: feeder empty
+    virtual void ScanForwardTags(int flags);
+    virtual void ScanReadDataFirst(MsgPtr& /*message*/, int /*flags*/) {}
     // Ends with PixError::EndOfZone or PixError::BatchSeparation
-    virtual void ScanReadData(MsgPtr& /*message*/, long /*flags*/) {}
-    virtual void ScanPageFinish(long /*flags*/) {}
-    virtual void ScanBatchFinish(long /*flags*/) {}
-    virtual bool ScanPageLoaded(long /*flags*/) { return true; } // or throws PixError::NoPage
-    virtual void ScanCancel(long /*flags*/) {} // driver: always throws PixError::Cancelled
-    virtual void ScanStop(long /*flags*/) {}
+    virtual void ScanReadData(MsgPtr& /*message*/, int /*flags*/) {}
+    virtual void ScanPageFinish(int /*flags*/) {}
+    virtual void ScanBatchFinish(int /*flags*/) {}
+    virtual bool ScanPageLoaded(int /*flags*/) { return true; } // or throws PixError::NoPage
+    virtual void ScanCancel(int /*flags*/) {} // driver: always throws PixError::Cancelled
+    virtual void ScanStop(int /*flags*/) {}
     virtual void HandleBatchSep(); // acts on m_nDetectJobSep
 
     // sdklib/data_delivery.cpp
     void Forward(); // 0x603
-    long PutData(Bytes buffer); // 0x602: bytes written; PixError::EndOfZone at the end
+    int PutData(Bytes buffer); // 0x602: bytes written; PixError::EndOfZone at the end
     virtual void ScanPageToAppFinish(int /*code*/) {} // window left for the host
     virtual void SetScanCancel();
     virtual void SetScanStop();
-    long ScanAheadClear(); // 0x606: windows that the drain before dropped
+    int ScanAheadClear(); // 0x606: windows that the drain before dropped
     void ScanAheadClearInternal(); // cancels, empties, joins; state is ScanIdle
     MsgPtr ReadAppQueue(); // waits; drains the scan when the host's callback aborts it
     void ResetWindowSelection(); // Window = 0
@@ -139,31 +139,31 @@ public:
     int DitherFileDialog(SDKTagBaseC& pattern, SDKTagBaseC* height, SDKTagBaseC* width, HWND owner);
     int ReadGammaFile(int id, HWND owner); // 0x609
     int ReadDitherFile(int id, HWND owner); // 0x60A
-    long SendGamma(int id); // 0x607: finds the tag, answers 0
-    long SendDither(int id); // 0x608
+    int SendGamma(int id); // 0x607: finds the tag, answers 0
+    int SendDither(int id); // 0x608
     std::string GetCounterTags(); // 0x656
     void SetCounterTags(const std::string& text); // 0x657
 
     // sdklib/controls/dialogs.cpp
-    long DoModalDialog(HWND parent, const std::string& name, long flags = 0); // PixError::Cancelled, another error or 0
-    void DoModelessDialog(HWND parent, const std::string& name, long flags = 0);
-    long SetDialog(HWND parent, long flags); // 0x120
+    int DoModalDialog(HWND parent, const std::string& name, int flags = 0); // PixError::Cancelled, another error or 0
+    void DoModelessDialog(HWND parent, const std::string& name, int flags = 0);
+    int SetDialog(HWND parent, int flags); // 0x120
     void MoreDialog(HWND parent); // 0x123
-    void AreaDialog(HWND parent, long flags); // 0x124
-    long ExtendedDialog(HWND parent, long flags); // 0x125
-    long WiaDialog(HWND parent, long flags); // 0x129
+    void AreaDialog(HWND parent, int flags); // 0x124
+    int ExtendedDialog(HWND parent, int flags); // 0x125
+    int WiaDialog(HWND parent, int flags); // 0x129
     void AboutDialog(HWND parent); // 0x121
-    long ConfigureDialog(HWND parent); // 0x122
+    int ConfigureDialog(HWND parent); // 0x122
     void CallDialogExitCancel(const std::string& name);
 
     // Bodies that nothing calls
     void DumpTags(); // to the debugger
-    long SimulateScanEvent();
+    int SimulateScanEvent();
     void QueueBatchSeparation();
 
 private:
     bool IsReducedColour();
     SDKChoiceAsciiEntryC GetPageSizeEntry();
-    long GetAxisGrid(const long (&inPixelsOrBytes)[2], int index);
+    int GetAxisGrid(const int (&inPixelsOrBytes)[2], int index);
     SDKDeviceBaseC m_NoScanner;
 };

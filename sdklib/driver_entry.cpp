@@ -53,7 +53,7 @@ int OutOfMemoryHandler(size_t size) {
     return 0;
 }
 
-long Forward(InstanceRecord* record, long message, long parameter1, long parameter2) {
+int Forward(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
     try {
         return record->driver->HandleMessage(record, message, parameter1, parameter2);
     } catch (...) {
@@ -67,7 +67,7 @@ void Release(InstanceRecord* record) {
     GlobalFree(memory);
 }
 
-long CreateInstance(long message, long parameter1, long parameter2) {
+int CreateInstance(int message, intptr_t parameter1, intptr_t parameter2) {
     _set_new_handler(OutOfMemoryHandler);
     auto* const creation = reinterpret_cast<ModuleRecord*>(parameter2);
     if (!creation || IsBadWritePtr(creation, sizeof *creation)) return PixError::Parameter;
@@ -93,7 +93,7 @@ long CreateInstance(long message, long parameter1, long parameter2) {
     return Forward(record, message, parameter1, parameter2);
 }
 
-long EndInstance(InstanceRecord* record, long parameter1, long parameter2) {
+int EndInstance(InstanceRecord* record, intptr_t parameter1, intptr_t parameter2) {
     if (!AllInstances().Contain(record)) return 0;
     SDKDebugPrint(GeneralLog, "beginning of edriver, count = %d", GlobalFlags(record->memory) & 0xFF);
     Forward(record, PixDrv::EndDriver, parameter1, parameter2);
@@ -105,14 +105,14 @@ long EndInstance(InstanceRecord* record, long parameter1, long parameter2) {
 }
 } // namespace
 
-extern "C" long PixMain(InstanceRecord* record, long message, long parameter1, long parameter2) {
+extern "C" int PixMain(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
     message &= 0xFFFF;
     if (message == PixDrv::NewDriver) return CreateInstance(message, parameter1, parameter2);
     if (message == PixDrv::EndDriver) return EndInstance(record, parameter1, parameter2);
     return AllInstances().Contain(record) ? Forward(record, message, parameter1, parameter2) : 0;
 }
 
-long FormatPixError(SDKDriverBaseC* driver, long code, std::string& text) {
+int FormatPixError(SDKDriverBaseC* driver, int code, std::string& text) {
     if (code >= 0) return 0;
     const bool isPlain = code >> 16 == -1;
     const short shown = static_cast<short>(isPlain ? code : code >> 16);
@@ -128,7 +128,7 @@ long FormatPixError(SDKDriverBaseC* driver, long code, std::string& text) {
         return shown;
     }
     isis::ErrorText(0, driver->m_lpInstance, code, message, sizeof message);
-    const long setByHost = static_cast<long>(0xFF800000 | (code & 0xFFFF));
+    const int setByHost = static_cast<int>(0xFF800000 | (code & 0xFFFF));
     text = message;
     if (isis::ErrorText(0, driver->m_lpInstance, setByHost, detail, sizeof detail) >= 0)
         text += " [" + std::string(detail) + "]";
@@ -136,11 +136,11 @@ long FormatPixError(SDKDriverBaseC* driver, long code, std::string& text) {
     return shown;
 }
 
-long ShowPixError(SDKDriverBaseC* driver, long code) {
+int ShowPixError(SDKDriverBaseC* driver, int code) {
     if (code >= 0) return 0;
     const LocaleContextGuard context(driver);
     std::string text;
-    const long shown = FormatPixError(driver, code, text);
+    const int shown = FormatPixError(driver, code, text);
     const HWND owner = driver && driver->m_bInDialog ? driver->m_hDialog : nullptr;
     MessageBoxA(owner, text.c_str(), Translate(driver, ErrorCaption).c_str(), MB_ICONINFORMATION);
     return shown;

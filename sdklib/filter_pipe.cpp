@@ -8,18 +8,18 @@
 #include <algorithm>
 
 namespace {
-constexpr long NotHere = 4; // what the runtime wants to hear for the messages 0x499 to 0x502
+constexpr int NotHere = 4; // what the runtime wants to hear for the messages 0x499 to 0x502
 constexpr size_t PieceSize = 4096;
 
 // The runtime's record of an instance. A module's own data lie behind its fixed part.
 struct PipeInstance {
-    long words1[4];
-    long fixedSize;
-    long words2[15];
+    int words1[4];
+    int fixedSize;
+    int words2[15];
     PipeInstance* source; // another instance of the same pipe
     SDKDriverBaseC*& Driver() { return *reinterpret_cast<SDKDriverBaseC**>(reinterpret_cast<char*>(this) + fixedSize); }
 };
-static_assert(offsetof(PipeInstance, fixedSize) == 16 && offsetof(PipeInstance, source) == 80);
+static_assert(sizeof(void*) != 4 || (offsetof(PipeInstance, fixedSize) == 16 && offsetof(PipeInstance, source) == 80));
 
 template <class Message, class... Values> void Put(SDKDriverBaseC* driver, Values... values) {
     if (driver) driver->m_qDriver.PutBuffer(std::make_unique<Message>(values...));
@@ -36,7 +36,7 @@ void PutData(SDKDriverBaseC* driver, ConstBytes bytes) {
 }
 
 // True: the message ends here, with the result.
-bool Handle(PipeInstance& instance, long message, long parameter1, long parameter2, long& result) {
+bool Handle(PipeInstance& instance, int message, intptr_t parameter1, intptr_t parameter2, int& result) {
     const int low = parameter1 & 0xFFFF; // a tag's id, or a count of bytes
     const auto log = [](const char* name) { SDKDebugPrint(FilterLog, "FiltMini::PIX_DRV_%s\n", name); };
     switch (message) {
@@ -50,7 +50,7 @@ bool Handle(PipeInstance& instance, long message, long parameter1, long paramete
         Put<SDKMsgTagAsciiC>(instance.Driver(), low, reinterpret_cast<const char*>(parameter2));
         break;
     case PixDrv::SetLong:
-        Put<SDKMsgTagLongC>(instance.Driver(), low, parameter2);
+        Put<SDKMsgTagLongC>(instance.Driver(), low, static_cast<int>(parameter2));
         log("SET_LONG");
         break;
     case PixDrv::SetRational:
@@ -89,10 +89,10 @@ bool Handle(PipeInstance& instance, long message, long parameter1, long paramete
 }
 } // namespace
 
-long FiltMini(InstanceRecord* record, long message, long parameter1, long parameter2) {
+int FiltMini(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
     message &= 0xFFFF;
     try {
-        long result = 0;
+        int result = 0;
         if (Handle(*reinterpret_cast<PipeInstance*>(record), message, parameter1, parameter2, result)) return result;
     } catch (...) { // the runtime knows no exceptions
         return CaughtError();

@@ -3,4 +3,4 @@
 #include "sdklib/module_record.h"
 
 // The host system's runtime hands the driver over with message 0x520.
-long FiltMini(InstanceRecord* record, long message, long parameter1, long parameter2);
+int FiltMini(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2);

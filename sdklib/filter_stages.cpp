@@ -92,11 +92,11 @@ void FilterStage::Run() {
 void LogTag(const char* stage, const SDKMsgC& message) {
     const int type = message.GetMsgType(), id = static_cast<const SDKMsgTagBaseC&>(message).m_wTagId;
     if (type == SDK_MSG_TAG_LONG) {
-        const long value = static_cast<const SDKMsgTagLongC&>(message).m_lValue;
-        SDKDebugPrint(FilterLog, "%s thread got longtag %d set to %ld", stage, id, value);
+        const int value = static_cast<const SDKMsgTagLongC&>(message).m_lValue;
+        SDKDebugPrint(FilterLog, "%s thread got longtag %d set to %d", stage, id, value);
     } else if (type == SDK_MSG_TAG_RAT) {
         const Rational& value = static_cast<const SDKMsgTagRatC&>(message).m_Value;
-        SDKDebugPrint(FilterLog, "%s thread got rattag %d set to %ld/%ld", stage, id, value.num, value.den);
+        SDKDebugPrint(FilterLog, "%s thread got rattag %d set to %d/%d", stage, id, value.num, value.den);
     } else {
         const std::string& text = static_cast<const SDKMsgTagAsciiC&>(message).m_Text;
         SDKDebugPrint(FilterLog, "%s thread got asciitag %d set to [%s]", stage, id, text.c_str());
@@ -113,8 +113,8 @@ class PassingStage : public FilterStage {
 
 // ---- A chain of the host system's filters ----
 
-long Send(const ModuleRecord& module, long message, long parameter1, const void* parameter2) {
-    return module.entry(module.instance, message, parameter1, reinterpret_cast<long>(parameter2));
+int Send(const ModuleRecord& module, int message, intptr_t parameter1, const void* parameter2) {
+    return module.entry(module.instance, message, parameter1, reinterpret_cast<intptr_t>(parameter2));
 }
 void SendTag(const ModuleRecord& module, const SDKMsgC& message) {
     const int id = static_cast<const SDKMsgTagBaseC&>(message).m_wTagId;
@@ -126,7 +126,7 @@ void SendTag(const ModuleRecord& module, const SDKMsgC& message) {
         module.entry(module.instance, PixDrv::SetLong, id, static_cast<const SDKMsgTagLongC&>(message).m_lValue);
 }
 void SetNext(const ModuleRecord& module, const ModuleRecord* next) {
-    module.entry(module.instance, PixDrv::SetNext, reinterpret_cast<long>(next), 0);
+    module.entry(module.instance, PixDrv::SetNext, reinterpret_cast<intptr_t>(next), 0);
 }
 ModuleRecord GetNext(const ModuleRecord& module) {
     ModuleRecord next;
@@ -149,7 +149,7 @@ private:
     static constexpr int FROM_DRIVER = 4922, PROCESSING_OBJECT = 5135;
     static constexpr size_t PieceSize = 16384; // its length travels in 16 bits
 
-    static void Check(long result) {
+    static void Check(int result) {
         if (result < 0) ThrowError(result);
     }
     void Open() override {
@@ -204,7 +204,7 @@ private:
             bytes = bytes.subspan(count);
         }
     }
-    long EndPage() { return m_Page ? isis::EndPage(std::exchange(m_Page, nullptr)) : 0; }
+    int EndPage() { return m_Page ? isis::EndPage(std::exchange(m_Page, nullptr)) : 0; }
     void Close() noexcept override {
         m_Processing.reset();
         EndPage();

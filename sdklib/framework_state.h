@@ -15,8 +15,8 @@ struct TagRegistryEntry { SDKTagBaseC* tag; int id; };
 
 struct FrameworkState {
     std::vector<TagRegistryEntry> m_Tags;
-    long m_nIsisTags = 0;
-    long m_nModelStringId = -1;
+    int m_nIsisTags = 0;
+    int m_nModelStringId = -1;
     bool m_bDeviceInitialized = false;
     std::string m_szConnection;    // to the scanner that the started driver uses
     std::atomic<bool> m_bDriverStarted = false;
@@ -28,15 +28,15 @@ struct FrameworkState {
     SDKThresholderC m_Thresholder;
     InstanceRecord* m_lpInstance = nullptr;
     ModuleRecord m_aNextModule[4]{};
-    long m_nLevel = 0;
+    int m_nLevel = 0;
     unsigned short m_wLastSetError = 0;
-    std::atomic<unsigned long> m_dwLastActivityTick = 0, m_dwMessageTick = 0;
-    long m_lpfnPaint = 0, m_lPaintData = 0;
-    long m_aKeptCounters[4]{}; // tags 1763, 1770 to 1772
+    std::atomic<unsigned> m_dwLastActivityTick = 0, m_dwMessageTick = 0;
+    intptr_t m_lpfnPaint = 0, m_lPaintData = 0;
+    int m_aKeptCounters[4]{}; // tags 1763, 1770 to 1772
     std::string m_szModuleName; // capitals
-    std::atomic<long> m_nLocaleNesting = 0;
+    std::atomic<int> m_nLocaleNesting = 0;
     HWND m_hDialog = nullptr;
-    unsigned long m_dwDialogFlags = 0;
+    unsigned m_dwDialogFlags = 0;
     bool m_bInDialog = false;
     std::unique_ptr<SDKDialogParamC> m_pModelessDialog;
     bool m_bUpdatingControls = false;

@@ -48,16 +48,16 @@ private:
 class Numbers {
 public:
     explicit Numbers(const std::string& line) : m_Line(line) {}
-    long Next() { // behind one separator
+    int Next() { // behind one separator
         if (m_nRead++ > 0) ++m_Position;
         m_nDigits = 0;
-        unsigned long value = 0;
+        unsigned value = 0;
         for (; m_Position < m_Line.size() && std::isdigit(static_cast<unsigned char>(m_Line[m_Position]));
              ++m_Position) {
             value = value * 10 + (m_Line[m_Position] - '0');
             ++m_nDigits;
         }
-        return static_cast<long>(value);
+        return static_cast<int>(value);
     }
     bool HadDigits() const { return m_nDigits > 0; }
 
@@ -82,14 +82,14 @@ std::string AskForFile(SDKDriverBaseC& driver, HWND owner, const FileKind& kind)
     return GetOpenFileNameA(&request) ? path : "";
 }
 
-void CheckOffered(SDKTagBaseC* tag, long value) {
+void CheckOffered(SDKTagBaseC* tag, int value) {
     if (!tag) return;
     const Choice choice = tag->GetChoice();
     for (int entry = 0; entry < choice.GetCount(); ++entry)
         if (choice.GetLong(entry) == value) return;
     ThrowError(PixError::Parameter);
 }
-void SetIfThere(SDKTagBaseC* tag, long value) {
+void SetIfThere(SDKTagBaseC* tag, int value) {
     if (tag) tag->SetLong(0, value);
 }
 void SetList(SDKTagBaseC& tag, const std::vector<unsigned short>& values) {
@@ -98,7 +98,7 @@ void SetList(SDKTagBaseC& tag, const std::vector<unsigned short>& values) {
 }
 
 // What one size allows may depend on the other.
-void SetPatternSize(SDKTagBaseC* widthTag, long width, SDKTagBaseC* heightTag, long height) {
+void SetPatternSize(SDKTagBaseC* widthTag, int width, SDKTagBaseC* heightTag, int height) {
     if (!widthTag || !heightTag) {
         if (width != height) ThrowError(PixError::Parameter);
         CheckOffered(widthTag, width);
@@ -123,7 +123,7 @@ int SDKDriverBaseC::GammaFileDialog(SDKTagBaseC& table, SDKTagBaseC* count, HWND
     LineFile file(path);
     file.ReadLine();
     const std::string header = file.ReadLine();
-    const long length = Numbers(header).Next();
+    const int length = Numbers(header).Next();
     if (length < 0 || length > SDKTagBaseC::MaxLength) ThrowError(PixError::Parameter);
     CheckOffered(count, length);
     SetIfThere(count, length);
@@ -131,7 +131,7 @@ int SDKDriverBaseC::GammaFileDialog(SDKTagBaseC& table, SDKTagBaseC* count, HWND
     for (int i = 0; i < length; ++i) {
         const std::string line = file.ReadLine();
         Numbers numbers(line);
-        const long value = numbers.Next() & 0xFFFF;
+        const int value = numbers.Next() & 0xFFFF;
         if (!numbers.HadDigits()) ThrowError(PixError::Parameter); // the entries before stay
         table.SetLong(i, value);
     }
@@ -145,17 +145,17 @@ int SDKDriverBaseC::DitherFileDialog(SDKTagBaseC& pattern, SDKTagBaseC* heightTa
     file.ReadLine();
     const std::string header = file.ReadLine();
     Numbers size(header);
-    const long width = size.Next(), height = size.Next();
-    constexpr long MostValues = 1024;
+    const int width = size.Next(), height = size.Next();
+    constexpr int MostValues = 1024;
     if (width < 0 || height < 0 || width > MostValues || height > MostValues || width * height > MostValues)
         ThrowError(PixError::Parameter);
     SetPatternSize(widthTag, width, heightTag, height);
 
     std::vector<unsigned short> values;
-    for (long row = 0; row < height; ++row) {
+    for (int row = 0; row < height; ++row) {
         const std::string line = file.ReadLine();
         Numbers numbers(line);
-        for (long column = 0; column < width; ++column) values.push_back(static_cast<unsigned short>(numbers.Next()));
+        for (int column = 0; column < width; ++column) values.push_back(static_cast<unsigned short>(numbers.Next()));
     }
     SetIfThere(widthTag, width);
     SetIfThere(heightTag, height);
@@ -172,8 +172,8 @@ int SDKDriverBaseC::ReadDitherFile(int id, HWND owner) {
 }
 
 // Scanners that take tables have them sent by their driver.
-long SDKDriverBaseC::SendGamma(int id) { return FindTag(id), 0; }
-long SDKDriverBaseC::SendDither(int id) { return FindTag(id), 0; }
+int SDKDriverBaseC::SendGamma(int id) { return FindTag(id), 0; }
+int SDKDriverBaseC::SendDither(int id) { return FindTag(id), 0; }
 
 // ---- Counters ----
 
@@ -184,7 +184,7 @@ static bool WaitWhileScanning(const SDKDriverBaseC& driver) {
 
 std::string SDKDriverBaseC::GetCounterTags() {
     if (!m_pTag5777) ThrowError(PixError::Parameter);
-    std::vector<long> counters;
+    std::vector<int> counters;
     if (m_pTag5777->GetLong(0) == 1) { // what the last page carried
         if (m_pEndorserIncStartTag) counters.push_back(m_aKeptCounters[0] + 1);
         if (m_pTag1770)
@@ -196,7 +196,7 @@ std::string SDKDriverBaseC::GetCounterTags() {
             for (SDKTagBaseC* tag : {m_pTag1770, m_pTag1771, m_pTag1772}) counters.push_back(tag ? tag->GetLong(0) : 0);
     }
     std::string text;
-    for (long counter : counters) text += (text.empty() ? "" : ",") + ToText(counter);
+    for (int counter : counters) text += (text.empty() ? "" : ",") + ToText(counter);
     return text;
 }
 

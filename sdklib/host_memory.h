@@ -7,28 +7,28 @@
 #include <cstring>
 #include <string>
 
-inline void* WritableAt(long address, size_t size) {
+inline void* WritableAt(intptr_t address, size_t size) {
     void* const memory = reinterpret_cast<void*>(address);
     if (size != 0 && (!memory || IsBadWritePtr(memory, size))) ThrowError(PixError::Parameter);
     return memory;
 }
 
-template <class Record> const Record& RecordAt(long address) {
+template <class Record> const Record& RecordAt(intptr_t address) {
     const auto* const record = reinterpret_cast<const Record*>(address);
     if (!record || IsBadReadPtr(record, sizeof(Record))) ThrowError(PixError::Parameter);
     return *record;
 }
 
-inline std::string TextAt(long address) {
+inline std::string TextAt(intptr_t address) {
     constexpr size_t Limit = 0x10000; // the longest list of values, and more than any text
     const auto* const text = reinterpret_cast<const char*>(address);
     if (!text || IsBadStringPtrA(text, Limit)) ThrowError(PixError::Parameter);
     return std::string(text, strnlen(text, Limit));
 }
-inline std::string OptionalTextAt(long address) { return address ? TextAt(address) : std::string(); }
+inline std::string OptionalTextAt(intptr_t address) { return address ? TextAt(address) : std::string(); }
 
 // As much as fits; always terminated
-inline void PutTextAt(long address, const std::string& text, size_t size) {
+inline void PutTextAt(intptr_t address, const std::string& text, size_t size) {
     void* const buffer = WritableAt(address, std::min(text.size() + 1, size));
     CopyStringTruncated(static_cast<char*>(buffer), text.c_str(), size);
 }

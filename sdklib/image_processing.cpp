@@ -51,10 +51,10 @@ void Check(HRESULT result) {
 }
 } // namespace
 
-std::pair<IpPtr<IIpUnknown>, long> FindIpItem(IIpObject& object, IpKind kind) {
-    long count = 0;
+std::pair<IpPtr<IIpUnknown>, int> FindIpItem(IIpObject& object, IpKind kind) {
+    int count = 0;
     if (object.GetCount(&count) < 0) count = 0;
-    for (long index = count; index > 0; --index) {
+    for (int index = count; index > 0; --index) {
         IIpUnknown* item = nullptr;
         if (object.GetItem(index, &item) < 0 || !item) continue;
         const IpPtr<IIpUnknown> owner(item);
@@ -73,7 +73,7 @@ void AddIpItem(SDKDriverBaseC& driver, IIpObject& object, IpKind kind) {
     if (!item) return;
     if (SDKTagBaseC* const parameters = driver.*facts.parameters)
         item->SetSettings(Wide(parameters->GetAscii()).c_str());
-    long count = 0;
+    int count = 0;
     if (object.GetCount(&count) >= 0) object.Insert(count + 1, item.get());
 }
 
@@ -84,7 +84,7 @@ IpPtr<IIpObject> CreateIpObject(SDKDriverBaseC& driver) {
 }
 
 void StoreIpSettings(SDKDriverBaseC& driver, IIpObject& object) {
-    long count = 0;
+    int count = 0;
     const WCHAR* settings = nullptr;
     Check(object.GetCount(&count));
     Check(object.GetSettings(&settings));
@@ -103,7 +103,7 @@ bool IsImageProcessingWanted(SDKDriverBaseC& driver) {
 
 // Names of modules in the host system's notation: "|" between them, a module's value behind a comma
 std::string SDKDriverBaseC::GetFilterChain() {
-    static constexpr long Group4 = 4;
+    static constexpr int Group4 = 4;
     const bool rotates = m_lRotationMode != 0 && GetRotationStep() != 1;
     auto* const compression = dynamic_cast<SDKTagLongC*>(m_pCompressionTag);
     if (IsImageProcessingWanted(*this)) {
@@ -121,8 +121,8 @@ static std::string ModuleFolder() {
     if (folder.ends_with('\\')) folder.pop_back();
     return folder + "\\TAVRO\\";
 }
-static void TellModule(HMODULE module, long value) {
-    if (const auto entry = FindFunction<void (*)(long)>(module, "PixMain2")) entry(value);
+static void TellModule(HMODULE module, int value) {
+    if (const auto entry = FindFunction<void (*)(int)>(module, "PixMain2")) entry(value);
 }
 
 ImageProcessing::ImageProcessing(SDKDriverBaseC& driver) : m_hModule(GetModuleHandleA("PIXIP.PXN")) {

@@ -22,9 +22,9 @@ struct IIpItem : IIpUnknown {
     virtual HRESULT SetSettings(const WCHAR* text) = 0;
 };
 struct IIpObject : IIpUnknown {
-    virtual HRESULT GetCount(long* count) = 0;
-    virtual HRESULT GetItem(long index, IIpUnknown** item) = 0; // from 1
-    virtual HRESULT Insert(long index, IIpItem* item) = 0;
+    virtual HRESULT GetCount(int* count) = 0;
+    virtual HRESULT GetItem(int index, IIpUnknown** item) = 0; // from 1
+    virtual HRESULT Insert(int index, IIpItem* item) = 0;
     virtual HRESULT GetSettings(const WCHAR** text) = 0; // stays with the object
     virtual HRESULT SetSettings(const WCHAR* text) = 0;
     virtual HRESULT ShowDialog(HWND parent) = 0;
@@ -34,7 +34,7 @@ struct ReleaseIp { void operator()(IIpUnknown* object) const { object->Release()
 template <class Face> using IpPtr = std::unique_ptr<Face, ReleaseIp>;
 
 enum class IpKind { Barcode, PatchCode };
-std::pair<IpPtr<IIpUnknown>, long> FindIpItem(IIpObject& object, IpKind kind); // the last one and its index; null, 0
+std::pair<IpPtr<IIpUnknown>, int> FindIpItem(IIpObject& object, IpKind kind); // the last one and its index; null, 0
 void AddIpItem(SDKDriverBaseC& driver, IIpObject& object, IpKind kind);        // if it is wanted and not there
 IpPtr<IIpObject> CreateIpObject(SDKDriverBaseC& driver);                       // with the settings of the driver
 void StoreIpSettings(SDKDriverBaseC& driver, IIpObject& object);

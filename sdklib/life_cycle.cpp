@@ -22,16 +22,16 @@ bool IsEarlyTag(const SDKTagBaseC& tag) {
     return std::ranges::any_of(Names, [&](const char* name) { return std::strcmp(name, tag.GetName()) == 0; });
 }
 
-long FindModel(const std::string& name) { // -1: unknown
-    for (long model = FIRST_MODEL; !ModelName(model).empty(); ++model)
+int FindModel(const std::string& name) { // -1: unknown
+    for (int model = FIRST_MODEL; !ModelName(model).empty(); ++model)
         if (lstrcmpiA(ModelName(model).c_str(), name.c_str()) == 0) return model;
     return -1;
 }
 // One model's name may begin another's.
-long FindModelAtStart(const std::string& text) {
-    long found = -1;
+int FindModelAtStart(const std::string& text) {
+    int found = -1;
     size_t longest = 0;
-    for (long model = FIRST_MODEL; !ModelName(model).empty(); ++model) {
+    for (int model = FIRST_MODEL; !ModelName(model).empty(); ++model) {
         const std::string name = ModelName(model);
         if (name.size() <= longest || strncasecmp(text.c_str(), name.c_str(), name.size()) != 0) continue;
         found = model;
@@ -45,7 +45,7 @@ enum Parameter {
     InquiryLength = 12000, InquiryTemplate = 12001, InquiryMask = 12002, SearchTimeout = 12003, Timeout = 12004
 };
 
-void SetTimeout(SDKDriverBaseC& driver, long parameter, long whenMissing) {
+void SetTimeout(SDKDriverBaseC& driver, int parameter, int whenMissing) {
     const ModelTable anyModel(driver.GetModelParameterTable(), FIRST_MODEL);
     driver.GetDevice().SetTimeout(anyModel.GetLong(parameter, whenMissing));
 }
@@ -72,7 +72,7 @@ bool OpenConfiguredScanner(SDKDriverBaseC& driver) {
     std::string name = scanner ? scanner->GetAscii() : "";
     if (name.empty()) name = ReadSetscanText(driver, "Model");
     const std::string connection = ReadSetscanText(driver, "Connection");
-    const long model = name.empty() || connection.empty() ? -1 : FindModel(name);
+    const int model = name.empty() || connection.empty() ? -1 : FindModel(name);
     if (model < 0) return false;
     driver.m_nModelStringId = model;
     if (!OpenScanner(driver, connection)) return false;
@@ -92,7 +92,7 @@ bool ConfigureOnlyScanner(SDKDriverBaseC& driver) {
         const std::string scanner = found.GetAscii(0); // "Orvik TQ-3410 on SCSI 3"
         if (scanner != Translate(&driver, "No Devices Found")) {
             connection->SetAscii(scanner);
-            if (const long model = FindModelAtStart(scanner); model >= 0) {
+            if (const int model = FindModelAtStart(scanner); model >= 0) {
                 driver.TagSetAscii(TagId::ScannerID, ModelName(model));
                 driver.m_nModelStringId = model;
                 list.useConfigured = useConfigured;
@@ -110,11 +110,11 @@ HWND FindHostWindow() {
     if (window) return window;
     SDKDebugPrint(GeneralLog, "No parent window found, probably capture, trying to locate Capture dialog");
     window = FindWindowA("CaptureMain", nullptr);
-    SDKDebugPrint(GeneralLog, "FindWindow returned %04lx", reinterpret_cast<long>(window));
+    SDKDebugPrint(GeneralLog, "FindWindow returned %04zx", reinterpret_cast<intptr_t>(window));
     if (window) return window;
     SDKDebugPrint(GeneralLog, "No parent window found, probably exchange, trying to locate Exchange dialog");
     window = FindWindowA(nullptr, "Acrobat Exchange");
-    SDKDebugPrint(GeneralLog, "FindWindow returned %04lx", reinterpret_cast<long>(window));
+    SDKDebugPrint(GeneralLog, "FindWindow returned %04zx", reinterpret_cast<intptr_t>(window));
     return window;
 }
 
@@ -264,8 +264,8 @@ void SDKDriverBaseC::NewDriver() {
     m_bDriverStarted = false;
 }
 
-void SDKDriverBaseC::DriverPerms(const std::string& model, long permissions) {
-    SDKDebugPrint(MessageLog, "DriverPerms(model=%s  dwDrvPerm=0x%lx)", model.c_str(), permissions);
+void SDKDriverBaseC::DriverPerms(const std::string& model, int permissions) {
+    SDKDebugPrint(MessageLog, "DriverPerms(model=%s  dwDrvPerm=0x%x)", model.c_str(), permissions);
     SDKTagBaseC* const scanner = FindTagNE(TagId::ScannerID);
     if (!model.empty() && scanner) scanner->SetAscii(model);
 }
@@ -275,7 +275,7 @@ bool SDKDriverBaseC::IsDeviceAccepted(const std::string&) { return true; }
 void SDKDriverBaseC::StartDriver() {
     SDKDebugPrint(MessageLog, "StartDriver\n");
     m_bDriverStarted = false;
-    constexpr unsigned long Hour = 3'600'000;
+    constexpr unsigned Hour = 3'600'000;
     m_dwLastNoPageTick = GetTickCount() - Hour;
     FindScanner(*this);
     SetTimeout(*this, Timeout, 25'000);

@@ -2,6 +2,7 @@
 #include "platform/isis.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_entry.h"
+#include "sdklib/host_call.h"
 #include "sdklib/host_memory.h"
 #include "sdklib/pix_messages.h"
 #include "sdklib/setscan_ini.h"
@@ -15,13 +16,8 @@
 namespace {
 using Driver = SDKDriverBaseC;
 
-struct Call {
+struct Call : HostParameters {
     Driver& driver;
-    InstanceRecord* record;
-    long message, parameter1, parameter2;
-    int Id() const { return parameter1 & 0xFFFF; }
-    int Index() const { return parameter1 >> 16 & 0xFFFF; } // or the size of the host's buffer
-    HWND Window() const { return reinterpret_cast<HWND>(parameter1); }
     InstanceRecord& Record() const {
         if (!record) ThrowError(PixError::Parameter);
         return *record;
@@ -29,14 +25,14 @@ struct Call {
 };
 
 struct Answer {
-    Answer(long value = 0) : words{value, 0} {}
+    Answer(int value = 0) : words{value, 0} {}
     Answer(const Rational& value) : words{value.num, value.den} {}
-    long words[2];
+    int words[2];
 };
 enum Width { Result = 0, Word = 2, Long = 4, Pair = 8 }; // the message's result, or bytes at parameter 2
 
 struct HostMessage {
-    long number;
+    int number;
     Answer (*serve)(const Call&); // one of the forms below, with the operation
     Width width = Result;
     const char* log = nullptr; // may show parameter 1
@@ -69,7 +65,7 @@ template <auto Operation> Answer TextOfTag(const Call& call) {
     return 0;
 }
 
-long PassOn(const Call& call) {
+int PassOn(const Call& call) {
     if (!call.driver.m_aNextModule[call.driver.m_nLevel].instance) return 0;
     return call.driver.SendNext(call.message & 0xFFF, call.parameter1, call.parameter2);
 }
@@ -110,15 +106,15 @@ void SetNextModule(const Call& call) {
 ModuleRecord& ModuleOut(const Call& call) {
     return *static_cast<ModuleRecord*>(WritableAt(call.parameter2, sizeof(ModuleRecord)));
 }
-long NewLevel(const Call& call) {
+int NewLevel(const Call& call) {
     return call.driver.NewLevel(call.Record(), call.message, call.parameter1, ModuleOut(call));
 }
-long EndLevel(const Call& call) {
+int EndLevel(const Call& call) {
     return call.driver.EndLevel(call.Record(), call.message, call.parameter1, call.parameter2);
 }
 
-long SetDialog(const Call& call) {
-    const long result = call.driver.SetDialog(call.Window(), call.parameter2);
+int SetDialog(const Call& call) {
+    const int result = call.driver.SetDialog(call.Window(), call.Number2());
     call.driver.m_lpfnPaint = call.driver.m_lPaintData = 0;
     return result;
 }
@@ -139,7 +135,7 @@ void Configure(const Call& call) {
 
 void ErrorText(const Call& call) {
     constexpr size_t HostBuffer = 128;
-    PutTextAt(call.parameter2, call.driver.GetString(call.parameter1), HostBuffer);
+    PutTextAt(call.parameter2, call.driver.GetString(call.Number1()), HostBuffer);
 }
 void ChoiceText(const Call& call) { // the host has asked for its length
     const std::string text = GetChoiceAscii(call.driver, call.Id(), call.Index());
@@ -150,7 +146,7 @@ void SetLong(const Call& call) { call.driver.TagSetLong(call.Id(), call.Index(),
 void SetRational(const Call& call) {
     TagSetRational(call.driver, call.Id(), call.Index(), RecordAt<RationalPair>(call.parameter2));
 }
-void SetLength(const Call& call) { TagSetLength(call.driver, call.Id(), call.parameter2); }
+void SetLength(const Call& call) { TagSetLength(call.driver, call.Id(), call.Number2()); }
 
 void SaveToIni(const Call& call) {
     call.driver.SaveTagsToIni(OptionalTextAt(call.parameter1), OptionalTextAt(call.parameter2));
@@ -158,8 +154,8 @@ void SaveToIni(const Call& call) {
 void RestoreFromIni(const Call& call) {
     call.driver.RestoreTagsFromIni(OptionalTextAt(call.parameter1), OptionalTextAt(call.parameter2));
 }
-using HostWriter = long (*)(const char* section, const char* key, const char* value, const char* file);
-using HostReader = long (*)(const char* section, const char* key, const char* whenMissing, char* value, long size,
+using HostWriter = int (*)(const char* section, const char* key, const char* value, const char* file);
+using HostReader = int (*)(const char* section, const char* key, const char* whenMissing, char* value, int size,
                             const char* file);
 template <class Callback, auto Operation> void WithCallback(const Call& call) {
     const auto callback = reinterpret_cast<Callback>(call.parameter1);
@@ -186,16 +182,16 @@ void StartPage(const Call& call) {
     if (call.driver.m_ScanState != Driver::ScanTags) ForgetSeparator(call.driver);
     call.driver.StartPage(true);
 }
-long IsPageLoaded(const Call& call) {
+int IsPageLoaded(const Call& call) {
     RequireStarted(call.driver);
     isis::DefaultHandler(call.record, call.message, call.parameter1, call.parameter2);
     ForgetSeparator(call.driver);
-    return call.driver.PageLoaded(call.parameter1);
+    return call.driver.PageLoaded(call.Number1());
 }
-long NewData(const Call& call) {
+int NewData(const Call& call) {
     return call.driver.NewData(call.Record(), call.message, call.parameter1, call.parameter2);
 }
-long GiveData(const Call& call) {
+int GiveData(const Call& call) {
     const size_t count = call.parameter1 & 0xFFFF;
     return call.driver.PutData({static_cast<unsigned char*>(WritableAt(call.parameter2, count)), count});
 }
@@ -204,12 +200,12 @@ void ForwardTags(const Call& call) {
     if (call.driver.m_aNextModule[call.driver.m_nLevel].instance)
         call.driver.SendNext(call.message, call.parameter1, call.parameter2);
 }
-long ClearScanAhead(const Call& call) {
+int ClearScanAhead(const Call& call) {
     isis::DefaultHandler(call.record, call.message, call.parameter1, call.parameter2);
     return call.driver.ScanAheadClear();
 }
 
-template <auto ReadFile> long FileToTag(const Call& call) {
+template <auto ReadFile> int FileToTag(const Call& call) {
     return (call.driver.*ReadFile)(call.Id(), reinterpret_cast<HWND>(call.parameter2));
 }
 bool HasCounters(const Driver& driver) { return driver.m_pTag5777 && driver.m_pTag5777->GetLong(0) != 0; }
@@ -229,7 +225,7 @@ void SetCounters(const Call& call) {
 // ---- The table ----
 
 constexpr HostMessage Messages[] = {
-    {0x104, Plain<[](const Call& c) { c.driver.DriverPerms(OptionalTextAt(c.parameter1), c.parameter2); }>},
+    {0x104, Plain<[](const Call& c) { c.driver.DriverPerms(OptionalTextAt(c.parameter1), c.Number2()); }>},
     {0x110, Plain<SetNextModule>},
     {0x112, Plain<[](const Call& c) { ModuleOut(c) = c.driver.GetNext(); }>},
 
@@ -237,15 +233,15 @@ constexpr HostMessage Messages[] = {
     {0x121, Plain<[](const Call& c) { c.driver.AboutDialog(c.Window()); }>, Result, "About Dialog\n"},
     {0x122, Plain<Configure>},
     {0x123, Dialog<[](const Call& c) { c.driver.MoreDialog(c.Window()); }>, Result, "PIX_DRV_SET_MORE\n"},
-    {0x124, Plain<[](const Call& c) { c.driver.AreaDialog(c.Window(), c.parameter2); }>, Result, "Area Dialog\n"},
-    {0x125, Dialog<[](const Call& c) { return c.driver.ExtendedDialog(c.Window(), c.parameter2); }>, Result,
+    {0x124, Plain<[](const Call& c) { c.driver.AreaDialog(c.Window(), c.Number2()); }>, Result, "Area Dialog\n"},
+    {0x125, Dialog<[](const Call& c) { return c.driver.ExtendedDialog(c.Window(), c.Number2()); }>, Result,
      "PIX_DRV_EXTENDED_DIALOG\n"},
     {0x126, Plain<SetPaintCallback>, Result, "PIX_DRV_SET_PAINT_CALLBACK\n"},
-    {0x129, Dialog<[](const Call& c) { return c.driver.WiaDialog(c.Window(), c.parameter2); }>, Result,
+    {0x129, Dialog<[](const Call& c) { return c.driver.WiaDialog(c.Window(), c.Number2()); }>, Result,
      "PIX_DRV_WIA_DIALOG\n"},
 
     {0x200, Plain<[](const Call& c) { c.driver.m_wLastSetError = static_cast<unsigned short>(c.parameter1); }>, Result,
-     "PIX_DRV_SET_ERROR (Err=%ld (0x%lx)\n"},
+     "PIX_DRV_SET_ERROR (Err=%d (0x%x)\n"},
     {PixDrv::GetString, Plain<ErrorText>},
 
     {0x310, OfTag<&Driver::TagGetLong>, Long},
@@ -281,9 +277,9 @@ constexpr HostMessage Messages[] = {
     {0x415, OfTag<GetChoiceFlags>, Long},
 
     {0x510, Plain<[](const Call& c) { c.driver.NewDriver(); }>},
-    {0x511, Plain<NewLevel>, Result, "New Stack (lParam1=%ld)\n"},
-    {0x512, Plain<NewLevel>, Result, "New Page (lParam1=%ld)\n"},
-    {0x513, Plain<NewLevel>, Result, "New Zone (lParam1=%ld)\n"},
+    {0x511, Plain<NewLevel>, Result, "New Stack (lParam1=%d)\n"},
+    {0x512, Plain<NewLevel>, Result, "New Page (lParam1=%d)\n"},
+    {0x513, Plain<NewLevel>, Result, "New Zone (lParam1=%d)\n"},
     {PixDrv::StartDriver, Plain<Start>},
     {0x521, Plain<[](const Call&) {}>, Result, "PIX_DRV_SSTACK\n", true},
     {0x522, Plain<StartPage>, Result, nullptr, true},
@@ -307,14 +303,14 @@ constexpr HostMessage Messages[] = {
 };
 static_assert(std::ranges::is_sorted(Messages, {}, &HostMessage::number));
 
-long Serve(const Call& call) {
+int Serve(const Call& call) {
     const HostMessage* const known = std::ranges::lower_bound(Messages, call.message, {}, &HostMessage::number);
     if (known == std::end(Messages) || known->number != call.message) {
-        SDKDebugPrint(MessageLog, "HandleMessage(iMessage=0x%04lx lParam1=0x%08lx lParam2=0x%08lx)\n", call.message,
+        SDKDebugPrint(MessageLog, "HandleMessage(iMessage=0x%04x lParam1=0x%08zx lParam2=0x%08zx)\n", call.message,
                       call.parameter1, call.parameter2);
         return PassOn(call);
     }
-    if (known->log) SDKDebugPrint(MessageLog, known->log, call.parameter1, call.parameter1);
+    if (known->log) SDKDebugPrint(MessageLog, known->log, call.Number1(), call.Number1());
     void* const out = WritableAt(call.parameter2, known->width);
     const Answer answer = known->serve(call);
     if (known->width != Result) std::memcpy(out, answer.words, known->width);
@@ -323,37 +319,37 @@ long Serve(const Call& call) {
 }
 
 // In this mode the pipe asks only who the driver is.
-bool IsServedInPipeMode2(long message) {
-    static constexpr long Served[] = {PixDrv::GetString, 0x221, 0x499, 0x500, 0x501, 0x502, PixDrv::EndDriver};
+bool IsServedInPipeMode2(int message) {
+    static constexpr int Served[] = {PixDrv::GetString, 0x221, 0x499, 0x500, 0x501, 0x502, PixDrv::EndDriver};
     return std::ranges::count(Served, message) != 0;
 }
 
-void LogResult(Driver& driver, long result) {
+void LogResult(Driver& driver, int result) {
     if (result >= 0) return SDKDebugPrint(GeneralLog, "Returning SUCCESS\n");
     std::string text;
-    const long number = FormatPixError(&driver, result, text);
-    SDKDebugPrint(MessageLog, "Returning Error 0x%lx (%ld): \"%s\"\n", result, number, text.c_str());
+    const int number = FormatPixError(&driver, result, text);
+    SDKDebugPrint(MessageLog, "Returning Error 0x%x (%d): \"%s\"\n", result, number, text.c_str());
 }
 } // namespace
 
-long SDKDriverBaseC::PackError(int code) const {
+int SDKDriverBaseC::PackError(int code) const {
     if (code >> 16 != -1) return code; // another module has packed it
-    return static_cast<long>(static_cast<unsigned long>(code) << 16 | m_wLastSetError);
+    return static_cast<int>(static_cast<unsigned>(code) << 16 | m_wLastSetError);
 }
 
-long SDKDriverBaseC::HandleMessage(InstanceRecord* record, long message, long parameter1, long parameter2) {
+int SDKDriverBaseC::HandleMessage(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
     m_dwMessageTick = GetTickCount();
     const auto log = [=](const char* where) {
-        SDKDebugPrint(GeneralLog, "%s handlemessage %08lx, %04lx, %08lx, %08lx", where, reinterpret_cast<long>(record),
+        SDKDebugPrint(GeneralLog, "%s handlemessage %08zx, %04x, %08zx, %08zx", where, reinterpret_cast<intptr_t>(record),
                       message, parameter1, parameter2);
     };
     log("in");
-    long result;
+    int result;
     try {
-        const long pipeMode = record ? record->pipeMode : -1;
+        const int pipeMode = record ? record->pipeMode : -1;
         if (message == PixDrv::StartDriver && pipeMode == 0) isis::DefaultHandler(record, PixDrv::ScanAheadClear, 0, 0);
         if (pipeMode == 2 && !IsServedInPipeMode2(message)) ThrowError(PixError::PipeMode);
-        result = Serve({*this, record, message, parameter1, parameter2});
+        result = Serve({{record, message, parameter1, parameter2}, *this});
     } catch (int code) {
         result = PackError(code);
     }

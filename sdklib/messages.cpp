@@ -31,7 +31,7 @@ void LogMessage(int category, const char* queue, const SDKMsgC& message) {
     SDKDebugPrint(category, "%s got %s", queue, GetMsgTypeName(type));
     if (type == SDK_MSG_TAG_LONG) {
         const auto& tag = static_cast<const SDKMsgTagLongC&>(message);
-        SDKDebugPrint(category, "%s set tag %d to %ld", queue, tag.m_wTagId, tag.m_lValue);
+        SDKDebugPrint(category, "%s set tag %d to %d", queue, tag.m_wTagId, tag.m_lValue);
     } else if (type == SDK_MSG_ERROR)
         SDKDebugPrint(category, "%s got error %d", queue, static_cast<const SDKMsgErrorC&>(message).m_nCode);
 }
@@ -39,7 +39,7 @@ void LogMessage(int category, const char* queue, const SDKMsgC& message) {
 SDKMsgErrorC::SDKMsgErrorC(int code, bool simulated)
     : m_nCode(code), m_dwTick(code == PixError::NoPage ? GetTickCount() : 0), m_bSimulated(simulated) {}
 
-SDKMsgDataC::SDKMsgDataC(size_t capacity, long plane)
+SDKMsgDataC::SDKMsgDataC(size_t capacity, int plane)
     : m_Bytes(AllocateBlock(capacity)), m_Capacity(capacity), m_Size(capacity), m_lPlane(plane) {}
 SDKMsgDataC::SDKMsgDataC(BlockMemory bytes, size_t size)
     : m_Bytes(std::move(bytes)), m_Capacity(size), m_Size(size), m_lPlane(0) {}

@@ -38,15 +38,15 @@ using SDKMsgNextPageC = SDKPlainMsgC<SDK_MSG_NEXTPAGE>;
 
 class SDKMsgWindowStartC : public SDKPlainMsgC<SDK_MSG_WINDOW_START> {
 public:
-    explicit SDKMsgWindowStartC(long started = 1) : m_lStarted(started) {}
-    const long m_lStarted;
+    explicit SDKMsgWindowStartC(int started = 1) : m_lStarted(started) {}
+    const int m_lStarted;
 };
 
 class SDKMsgErrorC : public SDKPlainMsgC<SDK_MSG_ERROR> {
 public:
     explicit SDKMsgErrorC(int code, bool simulated = false);
     const int m_nCode;
-    const unsigned long m_dwTick; // when the feeder was found empty; 0 for other codes
+    const unsigned m_dwTick; // when the feeder was found empty; 0 for other codes
     const bool m_bSimulated;      // the feeder was not asked
 };
 
@@ -58,9 +58,9 @@ public:
 
 class SDKMsgTagLongC : public SDKMsgTagBaseC {
 public:
-    SDKMsgTagLongC(int id, long value) : SDKMsgTagBaseC(id), m_lValue(value) {}
+    SDKMsgTagLongC(int id, int value) : SDKMsgTagBaseC(id), m_lValue(value) {}
     int GetMsgType() const override { return SDK_MSG_TAG_LONG; }
-    long m_lValue;
+    int m_lValue;
 };
 
 // A private tag that hands a record from thread to thread. Whoever wants the record takes it out; else it goes with
@@ -93,7 +93,7 @@ public:
 // Image bytes. The producer lowers the size to what it put in.
 class SDKMsgDataC : public SDKPlainMsgC<SDK_MSG_DATA> {
 public:
-    explicit SDKMsgDataC(size_t capacity, long plane = 0); // the bytes are not cleared
+    explicit SDKMsgDataC(size_t capacity, int plane = 0); // the bytes are not cleared
     SDKMsgDataC(BlockMemory bytes, size_t size);           // takes them over
     BlockMemory Detach(); // gives them away, from the first one on
     Bytes GetData() { return {m_Bytes.get() + m_Offset, m_Size}; }
@@ -103,12 +103,12 @@ public:
     void SetSize(size_t size); // PixError::Parameter above the capacity
     void Skip(size_t bytes);   // drops bytes at the front
     // 0: no single plane; 1 to 3: red, green, blue; negative: the same of a later window
-    long GetPlane() const { return m_lPlane; }
-    void SetPlane(long plane) { m_lPlane = plane; }
+    int GetPlane() const { return m_lPlane; }
+    void SetPlane(int plane) { m_lPlane = plane; }
 private:
     BlockMemory m_Bytes;
     size_t m_Capacity, m_Size, m_Offset = 0;
-    long m_lPlane;
+    int m_lPlane;
 };
 using DataMsgPtr = std::unique_ptr<SDKMsgDataC>;
 

@@ -12,10 +12,10 @@ namespace {
 using namespace ImageKind;
 
 // Bits per sample, samples per pixel; a palette has a variant of 2 or more.
-constexpr long PixelType(long bits, long samples) { return samples << 8 | bits; }
-bool IsStandardPixelType(long type) {
+constexpr int PixelType(int bits, int samples) { return samples << 8 | bits; }
+bool IsStandardPixelType(int type) {
     if ((type >> 16 & 0xFF) >= 2) return true;
-    const long form = type & 0xFFF;
+    const int form = type & 0xFFF;
     return form == PixelType(1, 1) || form == PixelType(4, 1) || form == PixelType(8, 1) || form == PixelType(8, 3);
 }
 
@@ -29,9 +29,9 @@ void ReadPixelTypes(const ModelTable& model, ModelCapabilities& out) {
         out.m_dwImageTypeMask |= 1;
     }
     out.m_bGray4Forced = model.GetLong(13500, 0) != 0;
-    const unsigned long greyDepths = hasGrey ? model.GetLong(1105, 0) | (out.m_bGray4Forced ? 1 << 3 : 0) : 0;
-    for (long bits = 1; bits <= 32; ++bits) {
-        const unsigned long bit = 1UL << (bits - 1);
+    const unsigned greyDepths = hasGrey ? model.GetLong(1105, 0) | (out.m_bGray4Forced ? 1 << 3 : 0) : 0;
+    for (int bits = 1; bits <= 32; ++bits) {
+        const unsigned bit = 1U << (bits - 1);
         if (!(greyDepths & bit)) continue;
         out.m_aGrayBits.push_back(bits);
         if (IsStandardPixelType(PixelType(bits, 1))) out.m_aStdGrayBits.push_back(bits);
@@ -40,9 +40,9 @@ void ReadPixelTypes(const ModelTable& model, ModelCapabilities& out) {
     }
     if (model.GetLong(1200, 0) == 0) return;
     out.m_aSamplesPerPixel.push_back(3);
-    const unsigned long colourDepths = model.GetLong(1205, 0);
-    for (long bits = 1; bits < 32; ++bits) {
-        const unsigned long bit = 1UL << (bits - 1);
+    const unsigned colourDepths = model.GetLong(1205, 0);
+    for (int bits = 1; bits < 32; ++bits) {
+        const unsigned bit = 1U << (bits - 1);
         if (!(colourDepths & bit)) continue;
         if (bits == 1) out.m_bColor1Bit = true;
         if (bits == 2) out.m_bColor2Bit = true;
@@ -69,14 +69,14 @@ void AddPalettes(const ModelTable& model, ModelCapabilities& out) {
         if (std::ranges::count(out.m_aPixelTypes, PixelType(4, 3))) out.m_aPixelTypes.push_back(0x0C030108);
         if (out.m_dwColorReduction & 2) out.m_aPixelTypes.push_back(0x00020108);
     }
-    out.m_nExtraPixelTypes = static_cast<long>(out.m_aPixelTypes.size() - before);
+    out.m_nExtraPixelTypes = static_cast<int>(out.m_aPixelTypes.size() - before);
 }
 
 void ReadFormats(const ModelTable& model, ModelCapabilities& out) {
     for (int kind : {BiLevel, Grey, Colour}) {
         out.m_aPhotometric[kind] = model.GetLong(1003 + 100 * kind, kind == BiLevel ? 0 : 1);
-        std::vector<long>& offered = out.m_aCompression[kind];
-        const long forms = model.GetLong(1004 + 100 * kind, 1);
+        std::vector<int>& offered = out.m_aCompression[kind];
+        const int forms = model.GetLong(1004 + 100 * kind, 1);
         if (forms & 0x01) offered.push_back(1);
         if (forms & 0x06) offered.push_back(3);
         if (forms & 0x08) offered.push_back(4);
@@ -91,11 +91,11 @@ void ReadFormats(const ModelTable& model, ModelCapabilities& out) {
         out.m_bJpeg |= (forms & 0x40) != 0;
         out.m_bGrayJpeg |= kind == Grey && (forms & 0x40);
     }
-    const long planes = model.GetLong(1206, 1);
+    const int planes = model.GetLong(1206, 1);
     if (planes & 3) out.m_aPlanarConfig.push_back(1);
     if (planes & 4) out.m_aPlanarConfig.push_back(2);
     out.m_bChunkyDefault = planes & 1;
-    for (long i = 0;; ++i) {
+    for (int i = 0;; ++i) {
         const std::string name = model.GetText(1050 + i, i == 0 ? "None" : "");
         if (name.empty()) break;
         out.m_pHalftones.push_back({name, i + 1, 0});
@@ -105,7 +105,7 @@ void ReadFormats(const ModelTable& model, ModelCapabilities& out) {
 void ReadResolutions(const ModelTable& model, ModelCapabilities& out) {
     enum Form { InRange, InList };
     for (int group = 0; group < 6; ++group) { // horizontal for each kind of image, then vertical
-        const long first = 5000 + 1000 * group;
+        const int first = 5000 + 1000 * group;
         std::vector<Rational>& values = out.m_aResValues[group];
         out.m_aResType[group] = model.GetLong(first, InRange);
         if (out.m_aResType[group] != InRange && out.m_aResType[group] != InList) continue;
@@ -114,8 +114,8 @@ void ReadResolutions(const ModelTable& model, ModelCapabilities& out) {
             values.insert(values.end(), {model.GetLong(first + 1, 100), model.GetLong(first + 2, 1200),
                                          model.GetLong(first + 3, 100)});
         } else {
-            for (long id = first + 10; model.GetLong(id, 0) != 0; ++id) values.push_back(model.GetLong(id, 0));
-            out.m_aResCount[group] = static_cast<long>(values.size()) - 1;
+            for (int id = first + 10; model.GetLong(id, 0) != 0; ++id) values.push_back(model.GetLong(id, 0));
+            out.m_aResCount[group] = static_cast<int>(values.size()) - 1;
         }
     }
     for (int kind : {BiLevel, Grey, Colour}) {
@@ -138,8 +138,8 @@ void ReadBrightness(const ModelTable& model, ModelCapabilities& out) {
 
 void ReadFeeder(const ModelTable& model, ModelCapabilities& out) {
     using namespace ModelFeature;
-    unsigned long features = model.GetLong(11100, 0x25);
-    const auto has = [&features](unsigned long any) { return (features & any) != 0; };
+    unsigned features = model.GetLong(11100, 0x25);
+    const auto has = [&features](unsigned any) { return (features & any) != 0; };
     out.m_aFeeder = {ScanType::Automatic};
     if (has(Transparency)) out.m_aFeeder.push_back(ScanType::Transparency);
     if (!has(Feeder) || has(EachPlace)) out.m_aFeeder.push_back(ScanType::Flatbed);
@@ -152,8 +152,8 @@ void ReadFeeder(const ModelTable& model, ModelCapabilities& out) {
 
     // As the tag Feeder shows it
     static constexpr struct {
-        unsigned long features;
-        long flag;
+        unsigned features;
+        int flag;
     } Shown[] = {
         {Feeder, FeederBit::Feeder},
         {Flatbed, FeederBit::Flatbed},
@@ -175,7 +175,7 @@ void ReadLimits(const ModelTable& model, ModelCapabilities& out) {
     }
     out.m_lByteSync = model.GetLong(3300, 1);
     out.m_lScanAheadWindows = model.GetLong(11000, 5);
-    out.m_dwQueueByteLimit = static_cast<unsigned long>(model.GetLong(11001, 2048)) << 10;
+    out.m_dwQueueByteLimit = static_cast<unsigned>(model.GetLong(11001, 2048)) << 10;
     if (out.m_dwQueueByteLimit == 0) out.m_dwQueueByteLimit = 0x7FFFFFFF;
     out.m_lMaxPagesLimit = model.GetLong(11101, 500);
     out.m_lTimeoutMin = model.GetLong(11102, 3);
@@ -189,7 +189,7 @@ void ReadLimits(const ModelTable& model, ModelCapabilities& out) {
 }
 
 Rational Inches(const std::string& text) { return ParseMeasurement(text, 1, 200); }
-long Packed(const Rational& inches) { return static_cast<long>(PackRational16(inches.num, inches.den)); }
+int Packed(const Rational& inches) { return static_cast<int>(PackRational16(inches.num, inches.den)); }
 
 // "A5 - 148 x 210 mm,14.8cm,21.0cm"
 SDKChoiceAsciiEntryC ParsePageSize(const std::string& text) {
@@ -219,7 +219,7 @@ void SDKDriverBaseC::BuildPaperSizeTable() {
     static constexpr char Letter[] = "Letter - 8.5 x 11 in,8 1/2 in,11 in";
     const ModelTable model(GetModelParameterTable(), m_nModelStringId);
     m_pPaperSizes.clear();
-    for (long id = 3001;; ++id) {
+    for (int id = 3001;; ++id) {
         const std::string text = model.GetText(id, id == 3001 ? Letter : "");
         if (text.empty()) break;
         m_pPaperSizes.push_back(ParsePageSize(text));
@@ -241,8 +241,8 @@ void SDKDriverBaseC::BuildPaperSizeTable() {
 
 // ---- The scan area. Axis 1 is horizontal, 0 vertical. ----
 
-static long ScanOrientation(SDKDriverBaseC& driver) { return ValueOf(driver.m_pScanOrientationTag, 1); }
-static long DataOrientation(SDKDriverBaseC& driver) { return ValueOf(driver.m_pDataOrientationTag, 1); }
+static int ScanOrientation(SDKDriverBaseC& driver) { return ValueOf(driver.m_pScanOrientationTag, 1); }
+static int DataOrientation(SDKDriverBaseC& driver) { return ValueOf(driver.m_pDataOrientationTag, 1); }
 
 // Whether the axis of the image runs along the scanner's width
 static bool IsAlongWidth(SDKDriverBaseC& driver, int axis) {
@@ -268,12 +268,12 @@ std::pair<Rational, Rational> SDKDriverBaseC::GetAxisRange(int axis) {
 }
 
 // A negative number counts bytes.
-long SDKDriverBaseC::GetAxisGrid(const long (&inPixelsOrBytes)[2], int index) {
-    const long grid = inPixelsOrBytes[index];
-    if (grid >= 0) return std::max(grid, 1L);
-    const long bits = ValueOf(m_pBitsPerSampleTag, 1);
-    const long storageBits = bits == 3 ? 4 : bits < 5 ? std::max(bits, 1L) : bits < 9 ? 8 : 16;
-    return std::max(-grid * 8 / storageBits, 1L);
+int SDKDriverBaseC::GetAxisGrid(const int (&inPixelsOrBytes)[2], int index) {
+    const int grid = inPixelsOrBytes[index];
+    if (grid >= 0) return std::max(grid, 1);
+    const int bits = ValueOf(m_pBitsPerSampleTag, 1);
+    const int storageBits = bits == 3 ? 4 : bits < 5 ? std::max(bits, 1) : bits < 9 ? 8 : 16;
+    return std::max(-grid * 8 / storageBits, 1);
 }
 
 static Rational Resolution(SDKDriverBaseC& driver, int axis) {
@@ -284,38 +284,38 @@ AxisLimits SDKDriverBaseC::GetAxisLimits(int axis) {
     const Rational resolution = Resolution(*this, axis);
     const auto [smallest, largest] = GetAxisRange(axis);
     const Rational exact = smallest * resolution;
-    long minimum = std::max(exact.IntegerPart() + (exact > exact.IntegerPart() ? 1 : 0), 1L);
-    long maximum = (largest * resolution).IntegerPart();
+    int minimum = std::max(exact.IntegerPart() + (exact > exact.IntegerPart() ? 1 : 0), 1);
+    int maximum = (largest * resolution).IntegerPart();
 
     const bool byWidth = IsAlongWidth(*this, axis);
     minimum = std::max(minimum, byWidth ? m_lMinWidthPixels : m_lMinLengthPixels);
-    if (const long most = byWidth ? m_lMaxWidthPixels : m_lMaxLengthPixels) maximum = std::min(maximum, most);
+    if (const int most = byWidth ? m_lMaxWidthPixels : m_lMaxLengthPixels) maximum = std::min(maximum, most);
     const int grid = byWidth ? 0 : 1;
-    const long step = GetAxisGrid(m_aStep, grid);
+    const int step = GetAxisGrid(m_aStep, grid);
     return {RoundUp(minimum, step), maximum / step * step, step, GetAxisGrid(m_aAlign, grid)};
 }
 
-long SDKDriverBaseC::GetAlignedAxisPixels(int axis, bool extent) {
+int SDKDriverBaseC::GetAlignedAxisPixels(int axis, bool extent) {
     const Rational resolution = Resolution(*this, axis);
     const auto pixels = [&](SDKTagBaseC* inches) { return (ValueOf(inches, Rational(0)) * resolution).IntegerPart(); };
-    const long position = pixels(axis == 1 ? m_pXPositionInchTag : m_pYPositionInchTag);
-    const long size = pixels(axis == 1 ? m_pImageWidthInchTag : m_pImageLengthInchTag);
+    const int position = pixels(axis == 1 ? m_pXPositionInchTag : m_pYPositionInchTag);
+    const int size = pixels(axis == 1 ? m_pImageWidthInchTag : m_pImageLengthInchTag);
     const auto [minimum, maximum, step, alignment] = GetAxisLimits(axis);
-    const long aligned = position / alignment * alignment;
+    const int aligned = position / alignment * alignment;
     if (!extent) return aligned;
-    const long wanted = RoundUp(std::max(size + position - aligned, minimum), step);
+    const int wanted = RoundUp(std::max(size + position - aligned, minimum), step);
     return aligned + wanted > maximum ? (maximum - aligned) / step * step : wanted;
 }
 
-long SDKDriverBaseC::GetRotatedAxisPixels(int axis, bool extent) {
+int SDKDriverBaseC::GetRotatedAxisPixels(int axis, bool extent) {
     if (m_lNoMirror == 1) return GetAlignedAxisPixels(axis, extent);
-    const long scan = ScanOrientation(*this), data = DataOrientation(*this);
+    const int scan = ScanOrientation(*this), data = DataOrientation(*this);
     const int scannedAxis = IsAlongWidth(*this, axis) ? 1 : 0;
     if (extent) return GetAlignedAxisPixels(scannedAxis, true);
 
-    long turn = m_bAltRotation && scan % 2 == data - 1 ? (scan + 1) % 4 + 1 - data : scan - data;
+    int turn = m_bAltRotation && scan % 2 == data - 1 ? (scan + 1) % 4 + 1 - data : scan - data;
     if (axis == 1) turn = -turn;
-    const long position = GetAlignedAxisPixels(scannedAxis, false);
+    const int position = GetAlignedAxisPixels(scannedAxis, false);
     const bool isMirrored = turn == -2 || turn == -1 || turn == 2 || turn == 3;
     if (!isMirrored) return position;
     const auto [minimum, maximum, step, alignment] = GetAxisLimits(scannedAxis);

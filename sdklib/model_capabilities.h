@@ -6,7 +6,7 @@
 
 // The bits of m_dwFeatures
 namespace ModelFeature {
-enum : unsigned long {
+enum : unsigned {
     Flatbed = 0x1, Transparency = 0x2, Feeder = 0x4, EachPlace = 0x8, Centred = 0x10, AutoSource = 0x20,
     AutoFeederFirst = 0x40, BothSides = 0x80, BackFirst = 0x100, BackOnly = 0x200, StopStep = 0x400,
     NotSeparate = 0x2000, PanelFeeding = 0x4000, AutoFeeding = 0x8000,
@@ -22,21 +22,21 @@ enum : int { BiLevel, Grey, Colour };
 // scanner's pixels where the name says so.
 struct ModelCapabilities {
     // Forms of an image
-    unsigned long m_dwImageTypeMask = 0; // a bit for each depth of grey, in the upper half for each of colour
-    std::vector<long> m_aSamplesPerPixel, m_aGrayBits, m_aColorBits;
-    std::vector<long> m_aPixelTypes;
-    long m_nExtraPixelTypes = 0; // of these, at their end: colours reduced to a palette
-    std::vector<long> m_aStdGrayBits, m_aStdColorBits, m_aStdPixelTypes; // for hosts that know the usual forms only
-    unsigned long m_dwColorReduction = 0;
+    unsigned m_dwImageTypeMask = 0; // a bit for each depth of grey, in the upper half for each of colour
+    std::vector<int> m_aSamplesPerPixel, m_aGrayBits, m_aColorBits;
+    std::vector<int> m_aPixelTypes;
+    int m_nExtraPixelTypes = 0; // of these, at their end: colours reduced to a palette
+    std::vector<int> m_aStdGrayBits, m_aStdColorBits, m_aStdPixelTypes; // for hosts that know the usual forms only
+    unsigned m_dwColorReduction = 0;
     bool m_bColor1Bit = false, m_bColor2Bit = false, m_bColor8Bit = false, m_bColorLowBits = false;
     bool m_bGray4Forced = false, m_bSoftThreshold = false;
-    long m_aPhotometric[3]{};
-    std::vector<long> m_aPlanarConfig;
+    int m_aPhotometric[3]{};
+    std::vector<int> m_aPlanarConfig;
     bool m_bChunkyDefault = false;
     std::vector<SDKChoiceAsciiEntryC> m_pHalftones;
 
     // Compression: values for each kind, and what any of them offers
-    std::vector<long> m_aCompression[3];
+    std::vector<int> m_aCompression[3];
     bool m_bG3OneDim = false, m_bG3TwoDim = false, m_bG4 = false, m_bJpeg = false;
     bool m_bGrayJpeg = false, m_bGrayJbig = false, m_bBilevelJbig = false;
 
@@ -44,31 +44,31 @@ struct ModelCapabilities {
     std::vector<SDKChoiceAsciiEntryC> m_pPaperSizes; // with packed width and length
     SDKChoiceAsciiEntryC m_PaperSizeDefault;
     Rational m_MinWidth, m_MinLength;
-    long m_lMinWidthPixels = 0, m_lMinLengthPixels = 0, m_lDefaultWidthPixels = 0, m_lDefaultLengthPixels = 0;
-    long m_aAlign[2]{}, m_aStep[2]{}; // of positions and sizes, across and along the paper; negative: in bytes
-    long m_lByteSync = 0;             // lines end on a multiple of so many bytes
+    int m_lMinWidthPixels = 0, m_lMinLengthPixels = 0, m_lDefaultWidthPixels = 0, m_lDefaultLengthPixels = 0;
+    int m_aAlign[2]{}, m_aStep[2]{}; // of positions and sizes, across and along the paper; negative: in bytes
+    int m_lByteSync = 0;             // lines end on a multiple of so many bytes
     bool m_bAnyOrientation = false, m_bAltRotation = false;
-    long m_lRotationMode = 0, m_lNoMirror = 0;
+    int m_lRotationMode = 0, m_lNoMirror = 0;
 
     // Brightness and contrast
     bool m_bAutoBrightness[3]{}, m_bAutoContrast[3]{};
-    long m_lBrightnessAutoMax = 0, m_lBrightnessMax = 0, m_lBrightnessDefault = 0;
-    long m_lContrastAutoMax = 0, m_lContrastMax = 0;
+    int m_lBrightnessAutoMax = 0, m_lBrightnessMax = 0, m_lBrightnessDefault = 0;
+    int m_lContrastAutoMax = 0, m_lContrastMax = 0;
 
     // Resolutions: horizontal for each kind, then vertical
     int m_aResType[6]{}; // 0 range, 1 list, 2 as horizontal
-    long m_aResCount[6]{};
+    int m_aResCount[6]{};
     std::vector<Rational> m_aResValues[6]; // the default, then the list, or smallest, largest and step
     Rational m_aPreviewRes[3];
-    long m_aPreviewMode[3]{};
+    int m_aPreviewMode[3]{};
 
     // Feeding
-    unsigned long m_dwFeatures = 0; // ModelFeature
-    std::vector<long> m_aFeeder;    // values of the tag ScanType
-    long m_lFeederCapabilities = 0; // value of the tag Feeder
-    long m_lMaxPagesLimit = 0, m_lTimeoutMin = 0, m_lTimeoutMax = 0, m_lTimeoutDefault = 0;
-    long m_lScanAheadWindows = 0;
-    unsigned long m_dwQueueByteLimit = 0;
+    unsigned m_dwFeatures = 0; // ModelFeature
+    std::vector<int> m_aFeeder;    // values of the tag ScanType
+    int m_lFeederCapabilities = 0; // value of the tag Feeder
+    int m_lMaxPagesLimit = 0, m_lTimeoutMin = 0, m_lTimeoutMax = 0, m_lTimeoutDefault = 0;
+    int m_lScanAheadWindows = 0;
+    unsigned m_dwQueueByteLimit = 0;
 };
 
 class SharedRational { // used by several threads
@@ -89,6 +89,6 @@ private:
 
 // The model's largest image. It follows the host's page size, also while a scan reads it.
 struct LargestImage {
-    std::atomic<long> m_lMaxWidthPixels = 0, m_lMaxLengthPixels = 0;
+    std::atomic<int> m_lMaxWidthPixels = 0, m_lMaxLengthPixels = 0;
     SharedRational m_MaxWidth, m_MaxLength; // inches
 };

@@ -27,17 +27,17 @@ std::string SDKDriverBaseC::GetScannerKeyName() {
 }
 
 // A code is plain, or packed: the code in the high word and in the low one the error id of the module that set it.
-std::string SDKDriverBaseC::GetString(long code) {
-    if (code >> 16 == -1) code = static_cast<long>(static_cast<unsigned long>(code) << 16);
+std::string SDKDriverBaseC::GetString(int code) {
+    if (code >> 16 == -1) code = static_cast<int>(static_cast<unsigned>(code) << 16);
     char text[2 * MAX_PATH] = {};
-    const long setBy = code & 0xFFFF;
+    const int setBy = code & 0xFFFF;
     if (setBy != 0 && setBy != m_wLastSetError) {
         const ModuleRecord& next = m_aNextModule[m_nLevel];
-        const long answer = next.instance && next.entry
-                                ? next.entry(next.instance, PixDrv::GetString, code, reinterpret_cast<long>(text))
+        const int answer = next.instance && next.entry
+                                ? next.entry(next.instance, PixDrv::GetString, code, reinterpret_cast<intptr_t>(text))
                                 : -1;
         if (answer >= 0) {
-            SDKDebugPrint(MessageLog, "GetString (0x%lx string=\"%s\")\n", code, text);
+            SDKDebugPrint(MessageLog, "GetString (0x%x string=\"%s\")\n", code, text);
             return text;
         }
         code = setBy << 16;
@@ -50,6 +50,6 @@ std::string SDKDriverBaseC::GetString(long code) {
         isis::ErrorText(0, nullptr, code, text, TEXT_SIZE - 1);
         result = text;
     }
-    SDKDebugPrint(MessageLog, "GetString (0x%lx string=\"%s\")\n", code, result.c_str());
+    SDKDebugPrint(MessageLog, "GetString (0x%x string=\"%s\")\n", code, result.c_str());
     return result;
 }

@@ -24,11 +24,11 @@ template <class Message, class... Values> void Put(SDKQueueC& queue, Values... v
 
 class PageLoop {
 public:
-    PageLoop(SDKDriverBaseC& driver, long flags) : d(driver), m_lFlags(flags) {}
-    void Run(long pages);
+    PageLoop(SDKDriverBaseC& driver, int flags) : d(driver), m_lFlags(flags) {}
+    void Run(int pages);
 
 private:
-    using Step = void (SDKDriverBaseC::*)(long);
+    using Step = void (SDKDriverBaseC::*)(int);
     enum class Source { Done, TryFlatbed };
     enum class Window { Complete, Separator };
 
@@ -40,7 +40,7 @@ private:
     [[noreturn]] void ThrowMisplacedNoPage(const char* name);
 
     void SelectSource();
-    long ChooseSource(long feeder);
+    int ChooseSource(int feeder);
     Source ScanFromSource();
     bool StartBatch();
     Source ScanWindows();
@@ -52,13 +52,13 @@ private:
     void ReplayNextPageMessages();
     void Finish();
 
-    long SidesOfSheet() const { return d.m_bDuplexScanType ? 2 : 1; }
+    int SidesOfSheet() const { return d.m_bDuplexScanType ? 2 : 1; }
     // -1 is no limit.
-    void CountSides(long sides) {
-        if (d.m_iNumberOfPages > 0) d.m_iNumberOfPages = std::max(d.m_iNumberOfPages - sides, 0L);
+    void CountSides(int sides) {
+        if (d.m_iNumberOfPages > 0) d.m_iNumberOfPages = std::max(d.m_iNumberOfPages - sides, 0);
     }
     void LogWindow(const char* prefix) const {
-        SDKDebugPrint(ScanLog, "%s set Window=%ld, bFront=%d, bDuplex=%d, m_iNumberOfPages=%ld", prefix, d.m_nWindow,
+        SDKDebugPrint(ScanLog, "%s set Window=%d, bFront=%d, bDuplex=%d, m_iNumberOfPages=%d", prefix, d.m_nWindow,
                       d.m_bFront, d.m_bDuplexScanType, d.m_iNumberOfPages);
     }
     bool FiltersRun() const {
@@ -66,7 +66,7 @@ private:
     }
 
     SDKDriverBaseC& d;
-    const long m_lFlags;
+    const int m_lFlags;
     bool m_bStopAllowed = false, m_bCancelCalled = false, m_bStopCalled = false;
     bool m_bFlatbedNext = false; // when the feeder turns out to be empty
     bool m_bBatchStarted = false, m_bPageStarted = false, m_bManySheets = false;
@@ -86,7 +86,7 @@ template <class Action> int PageLoop::ResultOf(const char* name, Action action) 
     return result;
 }
 int PageLoop::Call(const char* name, Step step) {
-    SDKDebugPrint(ScanLog, "Calling %s(0x%lx)", name, m_lFlags);
+    SDKDebugPrint(ScanLog, "Calling %s(0x%x)", name, m_lFlags);
     return ResultOf(name, [&] { (d.*step)(m_lFlags); });
 }
 void PageLoop::ThrowMisplacedNoPage(const char* name) {
@@ -98,7 +98,7 @@ void PageLoop::ThrowMisplacedNoPage(const char* name) {
 
 // ---- Where the paper comes from ----
 
-long PageLoop::ChooseSource(long feeder) {
+int PageLoop::ChooseSource(int feeder) {
     SDKDebugPrint(ScanLog, "ScanPages() entered with ScanType == AUTOMATIC\n");
     if (!(feeder & FeederBit::Feeder)) {
         if (!(feeder & FeederBit::Flatbed)) return ScanType::Automatic;
@@ -131,7 +131,7 @@ long PageLoop::ChooseSource(long feeder) {
 }
 
 void PageLoop::SelectSource() {
-    long type = d.TagGetLongNE(TagId::ScanType, 0, ScanType::Automatic);
+    int type = d.TagGetLongNE(TagId::ScanType, 0, ScanType::Automatic);
     if (type == ScanType::Feeder && std::exchange(m_bFlatbedNext, false)) {
         SDKDebugPrint(ScanLog, "ScanPages() trying flatbed\n");
         type = ScanType::Flatbed;
@@ -247,7 +247,7 @@ PageLoop::Window PageLoop::ReadWindow() {
 }
 int PageLoop::ReadData(bool isFirst) {
     MsgPtr message;
-    SDKDebugPrint(ScanLog, "Calling ScanReadData(...,0x%lx)", m_lFlags);
+    SDKDebugPrint(ScanLog, "Calling ScanReadData(...,0x%x)", m_lFlags);
     const int result = ResultOf("ScanReadData", [&] {
         if (isFirst)
             d.ScanReadDataFirst(message, m_lFlags);
@@ -280,11 +280,11 @@ void PageLoop::HandleRequests(bool duringWindow) {
 
 // Front windows count up from 1, back windows down from -1. After the last one of a side comes the other side.
 void PageLoop::AdvanceWindow() {
-    long window = ValueOf(d.m_pWindowTag, 0);
-    const long type = ValueOf(d.m_pScanTypeTag, 0);
+    int window = ValueOf(d.m_pWindowTag, 0);
+    const int type = ValueOf(d.m_pScanTypeTag, 0);
     d.m_bDuplexScanType = type == ScanType::BothSides || type == ScanType::BothSidesBackFirst;
-    const long side = window < 0 ? -1 : 1;
-    const long count = window == 0 ? 0 : ValueOf(side > 0 ? d.m_pWindowCountFrontTag : d.m_pWindowCountBackTag, 1);
+    const int side = window < 0 ? -1 : 1;
+    const int count = window == 0 ? 0 : ValueOf(side > 0 ? d.m_pWindowCountFrontTag : d.m_pWindowCountBackTag, 1);
     if (window != 0) window += side;
     if (window * side > count || window == 0) {
         CountSides(1);
@@ -320,8 +320,8 @@ void PageLoop::Finish() {
     if (std::exchange(m_bBatchStarted, false)) Call("ScanBatchFinish", &SDKDriverBaseC::ScanBatchFinish);
 }
 
-void PageLoop::Run(long pages) {
-    SDKDebugPrint(ScanLog, "Called ScanPages(%ld)\n", pages);
+void PageLoop::Run(int pages) {
+    SDKDebugPrint(ScanLog, "Called ScanPages(%d)\n", pages);
     m_bStopAllowed = d.TagGetLongNE(TagId::Feeder, 0, 0) & FeederBit::StopStep;
     d.m_bSimulateNopage = d.m_bSimulateBatchSep = false;
     d.m_qNextPage.Clear();
@@ -368,4 +368,4 @@ void PageLoop::Run(long pages) {
 }
 } // namespace
 
-void SDKDriverBaseC::ScanPages(long pages, long flags) { PageLoop(*this, flags).Run(pages); }
+void SDKDriverBaseC::ScanPages(int pages, int flags) { PageLoop(*this, flags).Run(pages); }

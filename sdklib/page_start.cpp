@@ -14,14 +14,14 @@ auto StepOnHostThread(SDKDriverBaseC& driver) {
     return ScopedValue(driver.m_dwScanThreadId, GetCurrentThreadId());
 }
 
-unsigned long NoPageTimeout(SDKDriverBaseC& driver) { return ValueOf(driver.m_pNopageTimeoutTag, 250); }
+unsigned NoPageTimeout(SDKDriverBaseC& driver) { return ValueOf(driver.m_pNopageTimeoutTag, 250); }
 
 // Where a separator is ejected or scanned, only a scan can tell whether a page follows.
-bool MayAskScanner(SDKDriverBaseC& driver, long feeder) {
+bool MayAskScanner(SDKDriverBaseC& driver, int feeder) {
     if (feeder & FeederBit::FeederFirst || driver.TagGetLongNE(TagId::ScanEvent, 0, 1) >> 1 != 0 ||
         driver.TagGetLongNE(NO_QUESTION, 0, 0) != 0)
         return false;
-    const long separation = driver.TagGetLongNE(TagId::DetectJobSep, 0, 1);
+    const int separation = driver.TagGetLongNE(TagId::DetectJobSep, 0, 1);
     return separation != 2 && (separation < 4 || separation > 6);
 }
 
@@ -70,7 +70,7 @@ void LaunchScan(SDKDriverBaseC& driver, bool startedByPage) {
             driver.ScanReadPanel();
         }
         const bool isAhead = driver.TagGetLongNE(TagId::ScanAhead, 0, 0) == 1;
-        const long pages = isAhead ? driver.TagGetLongNE(TagId::ScanAheadMaxPages, 0, 1) : 1;
+        const int pages = isAhead ? driver.TagGetLongNE(TagId::ScanAheadMaxPages, 0, 1) : 1;
         driver.m_dwPagesToScan = pages == 0 ? -1 : pages;
         driver.m_dwPagesDiscarded = 0;
         driver.m_bScanCancel = driver.m_bScanStop = false;
@@ -94,17 +94,17 @@ void SDKDriverBaseC::FreeTagScanCopies() {
     for (const TagRegistryEntry& entry : m_Tags) entry.tag->FreeScanCopy();
 }
 
-long SDKDriverBaseC::PageLoaded(long question) {
-    enum Answer : long { Unknown, NoStackPage, StackPage };
+int SDKDriverBaseC::PageLoaded(int question) {
+    enum Answer : int { Unknown, NoStackPage, StackPage };
     for (;;) {
-        const long feeder = TagGetLong(TagId::Feeder);
+        const int feeder = TagGetLong(TagId::Feeder);
         if (!(question & feeder & FeederBit::Feeder)) {
             SDKDebugPrint(AppLog, "PageLoaded returning 0 (UNKNOWN) because no feeder or not asking about feeder\n");
             return Unknown;
         }
-        const unsigned long elapsed = GetTickCount() - m_dwLastNoPageTick;
+        const unsigned elapsed = GetTickCount() - m_dwLastNoPageTick;
         if (elapsed < NoPageTimeout(*this)) {
-            SDKDebugPrint(AppLog, "PageLoaded returning STACKNOPAGE because elapsed time = %lu ms\n", elapsed);
+            SDKDebugPrint(AppLog, "PageLoaded returning STACKNOPAGE because elapsed time = %u ms\n", elapsed);
             return NoStackPage;
         }
         if (m_ScanState == ScanIdle && MayAskScanner(*this, feeder)) return AskScanner(*this) ? StackPage : NoStackPage;
@@ -168,9 +168,9 @@ void SDKDriverBaseC::StartPage(bool start) {
                           error.m_bSimulated);
             if (error.m_nCode == PixError::NoPage && start != error.m_bSimulated) {
                 // Paper may have been put in since then.
-                const long age = static_cast<long>(m_dwMessageTick - error.m_dwTick);
-                if (age > 0 && static_cast<unsigned long>(age) > NoPageTimeout(*this)) {
-                    SDKDebugPrint(AppLog, "StartPage ignoring it because elapsed time = %ld ms\n", age);
+                const int age = static_cast<int>(m_dwMessageTick - error.m_dwTick);
+                if (age > 0 && static_cast<unsigned>(age) > NoPageTimeout(*this)) {
+                    SDKDebugPrint(AppLog, "StartPage ignoring it because elapsed time = %d ms\n", age);
                     continue;
                 }
             }

@@ -5,11 +5,11 @@
 #include "sdklib/pix_messages.h"
 
 namespace {
-constexpr long ToStart = 0x10; // New Page 0x512 becomes Start Page 0x522.
-constexpr long Zone = 3;       // the innermost level
+constexpr int ToStart = 0x10; // New Page 0x512 becomes Start Page 0x522.
+constexpr int Zone = 3;       // the innermost level
 } // namespace
 
-long SDKDriverBaseC::SendNext(long message, long parameter1, long parameter2) {
+int SDKDriverBaseC::SendNext(int message, intptr_t parameter1, intptr_t parameter2) {
     const ModuleRecord& next = m_aNextModule[m_nLevel];
     return next.entry ? next.entry(next.instance, message, parameter1, parameter2) : 0;
 }
@@ -28,13 +28,13 @@ ModuleRecord SDKDriverBaseC::GetNext() const {
 }
 
 // The level rises only with a next module, which fills in its record for it.
-long SDKDriverBaseC::NewLevel(InstanceRecord& record, long message, long parameter1, ModuleRecord& out) {
+int SDKDriverBaseC::NewLevel(InstanceRecord& record, int message, intptr_t parameter1, ModuleRecord& out) {
     if (m_nLevel == Zone) ThrowError(PixError::Software);
     out = record.module;
-    long result = out.entry ? out.entry(out.instance, message + ToStart, 0, 0) : 0;
+    int result = out.entry ? out.entry(out.instance, message + ToStart, 0, 0) : 0;
     if (result < 0 || !m_aNextModule[m_nLevel].instance) return result;
-    const long inner = m_nLevel + 1; // the next module may open and close levels itself
-    result = SendNext(message, parameter1, reinterpret_cast<long>(&m_aNextModule[inner]));
+    const int inner = m_nLevel + 1; // the next module may open and close levels itself
+    result = SendNext(message, parameter1, reinterpret_cast<intptr_t>(&m_aNextModule[inner]));
     if (result >= 0) m_nLevel = inner;
     return result;
 }
@@ -69,7 +69,7 @@ static void FinishStack(SDKDriverBaseC& driver) {
     }
 }
 
-long SDKDriverBaseC::EndLevel(InstanceRecord&, long message, long parameter1, long parameter2) {
+int SDKDriverBaseC::EndLevel(InstanceRecord&, int message, intptr_t parameter1, intptr_t parameter2) {
     if (m_ScanState == ScanTags || m_ScanState == ScanData) {
         SDKDebugPrint(AppLog, "End Stack/Page/Zone called prematurely; cancelling scan\n");
         ScanAheadClearInternal();
@@ -83,8 +83,8 @@ long SDKDriverBaseC::EndLevel(InstanceRecord&, long message, long parameter1, lo
     return 0;
 }
 
-long SDKDriverBaseC::NewData(InstanceRecord& record, long message, long parameter1, long parameter2) {
+int SDKDriverBaseC::NewData(InstanceRecord& record, int message, intptr_t parameter1, intptr_t parameter2) {
     SDKDebugPrint(AppLog, "NewData\n");
-    const long answer = SendNext(message, parameter1, parameter2);
+    const int answer = SendNext(message, parameter1, parameter2);
     return answer > 0 ? HandleMessage(&record, PixDrv::WantData, parameter1, parameter2) : answer;
 }

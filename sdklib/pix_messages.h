@@ -3,7 +3,7 @@
 #pragma once
 
 namespace PixDrv {
-enum : long {
+enum : int {
     SetNext = 0x110, GetNext = 0x112,
     GetString = 0x220, GetModule = 0x221,
     SetAscii = 0x320, SetLong = 0x321, SetRational = 0x322, SetLength = 0x323, SetArray = 0x371,

@@ -41,10 +41,10 @@ void SendPalette(SDKDriverBaseC& driver) {
         red[2 * entries + i] = colour.blue;
     }
     driver.SendNext(PixDrv::SetLength, TagId::ColorMap, 3 * entries);
-    driver.SendNext(PixDrv::SetArray, TagId::ColorMap | 3L * entries << 16, reinterpret_cast<long>(red));
+    driver.SendNext(PixDrv::SetArray, TagId::ColorMap | 3 * entries << 16, reinterpret_cast<intptr_t>(red));
 }
 
-long* FindKeptCounter(SDKDriverBaseC& driver, int id) {
+int* FindKeptCounter(SDKDriverBaseC& driver, int id) {
     switch (id) {
     case 1763: return &driver.m_aKeptCounters[0];
     case 1770:
@@ -55,8 +55,8 @@ long* FindKeptCounter(SDKDriverBaseC& driver, int id) {
 }
 
 // The next module's answer counts only after the driver's own setting has its value.
-template <class Set> void Apply(SDKDriverBaseC& driver, int id, bool passOn, long message, long value, Set set) {
-    const long answer = passOn ? driver.SendNext(message, id, value) : 0;
+template <class Set> void Apply(SDKDriverBaseC& driver, int id, bool passOn, int message, intptr_t value, Set set) {
+    const int answer = passOn ? driver.SendNext(message, id, value) : 0;
     SDKTagBaseC* const tag = driver.FindTagNE(id);
     if (tag && tag->IsSticky()) set(*tag);
     if (answer != 0) ThrowError(static_cast<int>(answer));
@@ -65,9 +65,9 @@ template <class Set> void Apply(SDKDriverBaseC& driver, int id, bool passOn, lon
 
 static void ApplyLong(SDKDriverBaseC& driver, const SDKMsgTagLongC& message, bool passOn) {
     const int id = message.m_wTagId;
-    SDKDebugPrint(AppLog, "Got SDK_MSG_TAG_LONG (wTag=%d, lValue=%ld)", id, message.m_lValue);
+    SDKDebugPrint(AppLog, "Got SDK_MSG_TAG_LONG (wTag=%d, lValue=%d)", id, message.m_lValue);
     if (id == TagId::ColorMap) return SendPalette(driver);
-    if (long* const kept = FindKeptCounter(driver, id)) *kept = message.m_lValue;
+    if (int* const kept = FindKeptCounter(driver, id)) *kept = message.m_lValue;
     Apply(driver, id, passOn, PixDrv::SetLong, message.m_lValue,
           [&](SDKTagBaseC& tag) { tag.SetLong(0, message.m_lValue); });
 }
@@ -78,16 +78,16 @@ void SDKDriverBaseC::ApplyTagMessage(MsgPtr message, bool passOn) {
     case SDK_MSG_TAG_RAT: {
         const auto& [id, value] = std::pair(static_cast<const SDKMsgTagRatC&>(*message).m_wTagId,
                                             static_cast<const SDKMsgTagRatC&>(*message).m_Value);
-        SDKDebugPrint(AppLog, "Got SDK_MSG_TAG_RAT with wTag=%d, ratValue=%ld/%ld", id, value.num, value.den);
+        SDKDebugPrint(AppLog, "Got SDK_MSG_TAG_RAT with wTag=%d, ratValue=%d/%d", id, value.num, value.den);
         RationalPair pair = value;
-        return Apply(*this, id, passOn, PixDrv::SetRational, reinterpret_cast<long>(&pair),
+        return Apply(*this, id, passOn, PixDrv::SetRational, reinterpret_cast<intptr_t>(&pair),
                      [&](SDKTagBaseC& tag) { tag.SetRational(0, pair); });
     }
     case SDK_MSG_TAG_ASCII: {
         const auto& ascii = static_cast<const SDKMsgTagAsciiC&>(*message);
         SDKDebugPrint(AppLog, "Got SDK_MSG_TAG_ASCII (wTag=%d, lpszValue=\"%s\")", ascii.m_wTagId,
                       ascii.m_Text.c_str());
-        return Apply(*this, ascii.m_wTagId, passOn, PixDrv::SetAscii, reinterpret_cast<long>(ascii.m_Text.c_str()),
+        return Apply(*this, ascii.m_wTagId, passOn, PixDrv::SetAscii, reinterpret_cast<intptr_t>(ascii.m_Text.c_str()),
                      [&](SDKTagBaseC& tag) { tag.SetAscii(ascii.m_Text); });
     }
     default: ThrowError(PixError::Software);

@@ -8,7 +8,7 @@
 using std::chrono::milliseconds;
 
 namespace {
-unsigned long DataSize(const SDKMsgC& message) {
+unsigned DataSize(const SDKMsgC& message) {
     return message.GetMsgType() == SDK_MSG_DATA ? static_cast<const SDKMsgDataC&>(message).GetSize() : 0;
 }
 
@@ -18,7 +18,7 @@ void LogTaken(int category, const SDKQueueC* queue, const SDKMsgC& message) {
     const int length = static_cast<int>(std::strcspn(name, ","));
     if (type == SDK_MSG_TAG_LONG) {
         const auto& tag = static_cast<const SDKMsgTagLongC&>(message);
-        SDKDebugPrint(category, "SDKQueueC(%p)::GetBuffer returning %.*s wTag=0x%x  lValue=%ld\n", queue, length, name,
+        SDKDebugPrint(category, "SDKQueueC(%p)::GetBuffer returning %.*s wTag=0x%x  lValue=%d\n", queue, length, name,
                       tag.m_wTagId, tag.m_lValue);
     } else if (type == SDK_MSG_TAG_ASCII) {
         const auto& tag = static_cast<const SDKMsgTagAsciiC&>(message);
@@ -32,14 +32,14 @@ void LogTaken(int category, const SDKQueueC* queue, const SDKMsgC& message) {
 void SDKQueueC::ThrowClosed() { ThrowError(PixError::Cancelled); }
 
 void SDKQueueC::CallHost(Yield yield, int logCategory) {
-    const long answer = yield();
-    SDKDebugPrint(logCategory, "SDKQueueC(%p)::GetBuffer Yield returned %ld\n", this, answer);
+    const int answer = yield();
+    SDKDebugPrint(logCategory, "SDKQueueC(%p)::GetBuffer Yield returned %d\n", this, answer);
     if (answer >= 0) return;
-    SDKDebugPrint(logCategory, "SDKQueueC(%p)::GetBuffer got %ld from lpfnYield; throwing\n", this, answer);
+    SDKDebugPrint(logCategory, "SDKQueueC(%p)::GetBuffer got %d from lpfnYield; throwing\n", this, answer);
     ThrowError(answer);
 }
 
-MsgPtr SDKQueueC::GetBuffer(long timeout, Yield yield, int logCategory) {
+MsgPtr SDKQueueC::GetBuffer(int timeout, Yield yield, int logCategory) {
     using Clock = std::chrono::steady_clock;
     const Clock::time_point end = Clock::now() + milliseconds(timeout);
     const auto ready = [this] { return m_bClosed || !m_Messages.empty(); };
@@ -108,9 +108,9 @@ bool SDKQueueC::IsClosed() {
     return m_bClosed;
 }
 
-MsgPtr SDKFlowQueueC::GetBuffer(long timeout, Yield yield, int logCategory) {
+MsgPtr SDKFlowQueueC::GetBuffer(int timeout, Yield yield, int logCategory) {
     MsgPtr message = SDKQueueC::GetBuffer(timeout, yield, logCategory);
-    if (const unsigned long size = message ? DataSize(*message) : 0) {
+    if (const unsigned size = message ? DataSize(*message) : 0) {
         const std::lock_guard lock(m_Lock);
         m_dwBytes -= size;
         m_Taken.notify_one();
@@ -119,17 +119,17 @@ MsgPtr SDKFlowQueueC::GetBuffer(long timeout, Yield yield, int logCategory) {
 }
 
 void SDKFlowQueueC::PutBuffer(MsgPtr message) {
-    const unsigned long size = DataSize(*message);
+    const unsigned size = DataSize(*message);
     std::unique_lock lock(m_Lock);
     Append(std::move(message));
     m_dwBytes += size;
     if (size == 0 || m_dwBytes <= m_dwMaxBytes) return;
-    SDKDebugPrint(GeneralLog, "Buffer = %lu; Pausing\n", m_dwBytes);
+    SDKDebugPrint(GeneralLog, "Buffer = %u; Pausing\n", m_dwBytes);
     WaitForReader(lock, [this] { return m_dwBytes <= m_dwMaxBytes; });
-    SDKDebugPrint(GeneralLog, "Buffer == %lu; Restarting\n", m_dwBytes);
+    SDKDebugPrint(GeneralLog, "Buffer == %u; Restarting\n", m_dwBytes);
 }
 
-void SDKFlowQueueC::SetMaxBytes(unsigned long limit) {
+void SDKFlowQueueC::SetMaxBytes(unsigned limit) {
     const std::lock_guard lock(m_Lock);
     m_dwMaxBytes = limit;
 }
@@ -148,7 +148,7 @@ void SDKScanAheadQueueC::PutBuffer(MsgPtr message) {
     SDKFlowQueueC::PutBuffer(std::move(message));
     if (!windowDone) return;
     std::unique_lock lock(m_Lock);
-    SDKDebugPrint(GeneralLog, "Window Done; PageScannedAhead = %ld; Pause?\n", m_lWindowsAhead);
+    SDKDebugPrint(GeneralLog, "Window Done; PageScannedAhead = %d; Pause?\n", m_lWindowsAhead);
     WaitForReader(lock, [this] { return m_lWindowsLeft > 0; });
     --m_lWindowsLeft;
     SDKDebugPrint(GeneralLog, "Window Done Continuing\n");
@@ -160,9 +160,9 @@ void SDKScanAheadQueueC::ResetCounts() {
     m_lWindowsAhead = 0;
 }
 
-void SDKScanAheadQueueC::SetWindowLimit(long limit) {
+void SDKScanAheadQueueC::SetWindowLimit(int limit) {
     const std::lock_guard lock(m_Lock);
-    m_lWindowLimit = std::max(limit, 1L);
+    m_lWindowLimit = std::max(limit, 1);
     m_lWindowsLeft = m_lWindowLimit - 1;
 }
 
@@ -170,11 +170,11 @@ void SDKScanAheadQueueC::FinishedWindow() {
     const std::lock_guard lock(m_Lock);
     if (m_lWindowsLeft < m_lWindowLimit) ++m_lWindowsLeft;
     if (m_lWindowsAhead > 0) --m_lWindowsAhead;
-    SDKDebugPrint(GeneralLog, "FinishedWindow; PagesScannedAhead = %ld\n", m_lWindowsAhead);
+    SDKDebugPrint(GeneralLog, "FinishedWindow; PagesScannedAhead = %d\n", m_lWindowsAhead);
     m_Taken.notify_one();
 }
 
-long SDKScanAheadQueueC::GetWindowsAhead() {
+int SDKScanAheadQueueC::GetWindowsAhead() {
     const std::lock_guard lock(m_Lock);
     return m_lWindowsAhead;
 }

@@ -8,14 +8,14 @@
 class SDKQueueC {
 public:
     // The host's callback: before each wait and every 100 ms of it. A negative answer is thrown.
-    using Yield = long (*)();
-    static constexpr long Forever = -1, AtOnce = 0;
+    using Yield = int (*)();
+    static constexpr int Forever = -1, AtOnce = 0;
 
     SDKQueueC() = default;
     SDKQueueC(const SDKQueueC&) = delete;
     virtual ~SDKQueueC() = default;
     // Null when nothing came in this time; PixError::Cancelled when the queue is closed and empty
-    virtual MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr, int logCategory = FilterLog);
+    virtual MsgPtr GetBuffer(int milliseconds = Forever, Yield yield = nullptr, int logCategory = FilterLog);
     virtual void PutBuffer(MsgPtr message);
     virtual bool IsEmpty();
     virtual void Clear(); // drops all messages; a writer that waits for room goes on
@@ -42,26 +42,26 @@ private:
 // Holds the writer back while more data bytes than the limit wait for the reader.
 class SDKFlowQueueC : public SDKQueueC {
 public:
-    MsgPtr GetBuffer(long milliseconds = Forever, Yield yield = nullptr, int logCategory = FilterLog) override;
+    MsgPtr GetBuffer(int milliseconds = Forever, Yield yield = nullptr, int logCategory = FilterLog) override;
     void PutBuffer(MsgPtr message) override;
-    void SetMaxBytes(unsigned long limit); // 0 at first: one data message at a time
+    void SetMaxBytes(unsigned limit); // 0 at first: one data message at a time
     bool IsFull();                         // the writer waits
 protected:
     void ResetCounts() override { m_dwBytes = 0; }
 private:
-    unsigned long m_dwBytes = 0, m_dwMaxBytes = 0;
+    unsigned m_dwBytes = 0, m_dwMaxBytes = 0;
 };
 
 // Also holds the writer back when it has finished as many windows ahead of the host as the limit says.
 class SDKScanAheadQueueC : public SDKFlowQueueC {
 public:
     void PutBuffer(MsgPtr message) override;
-    void SetWindowLimit(long limit);
+    void SetWindowLimit(int limit);
     void FinishedWindow(); // the host has used up a window
-    long GetWindowsAhead(); // begun by the scanner and not yet used up by the host
+    int GetWindowsAhead(); // begun by the scanner and not yet used up by the host
 protected:
     void ResetCounts() override;
 private:
-    long m_lWindowLimit = 1, m_lWindowsLeft = 0; // that may be finished without waiting
-    long m_lWindowsAhead = 0;
+    int m_lWindowLimit = 1, m_lWindowsLeft = 0; // that may be finished without waiting
+    int m_lWindowsAhead = 0;
 };

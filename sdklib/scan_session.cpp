@@ -102,7 +102,7 @@ void ScanSession::Launch(SDKDriverBaseC& driver, bool hasFilterChain) {
             StartThread<FilterThread<&SDKDriverBaseC::PostFilterPages, &ScanSession::m_qPost>>(m_hPostFilterThread,
                                                                                                driver);
         }
-        SDKDebugPrint(GeneralLog, "StartPage starting scan thread with dwPagesToScan = %ld", m_dwPagesToScan);
+        SDKDebugPrint(GeneralLog, "StartPage starting scan thread with dwPagesToScan = %d", m_dwPagesToScan);
         StartThread<ScanPagesThread>(m_hScanThread, driver);
     } catch (...) {
         Join();

@@ -12,7 +12,7 @@ struct ScanSession {
     // Threads. Each handle stays until the thread is joined.
     HANDLE m_hScanThread = nullptr;
     HANDLE m_hIsisFilterThread = nullptr, m_hCustomFilterThread = nullptr, m_hPostFilterThread = nullptr;
-    std::atomic<unsigned long> m_dwScanThreadId = 0; // whose settings are the scan copies
+    std::atomic<unsigned> m_dwScanThreadId = 0; // whose settings are the scan copies
     std::atomic<bool> m_bScanning = false;
     std::atomic<bool> m_bFilterThreadActive = false, m_bCustomFilterThreadActive = false;
     std::atomic<bool> m_bPostFilterThreadActive = false;
@@ -28,21 +28,21 @@ struct ScanSession {
 
     // The host's side
     MsgPtr m_pHeldMsg; // taken, but not used up
-    unsigned long m_dwLastNoPageTick = 0;
-    unsigned long m_dwPagesDiscarded = 0;
-    long (*m_lpfnYield)() = nullptr;
+    unsigned m_dwLastNoPageTick = 0;
+    unsigned m_dwPagesDiscarded = 0;
+    int (*m_lpfnYield)() = nullptr;
 
     // Requests to the scan thread
     std::atomic<bool> m_bScanCancel = false;
     std::atomic<bool> m_bScanStop = false;
-    enum ScanFlag : unsigned long { FromStackQuestion = 0x1000, FromPageStart = 0x2000 }; // which message started it
-    unsigned long m_dwScanFlags = 0;
-    long m_dwPagesToScan = 0;
+    enum ScanFlag : unsigned { FromStackQuestion = 0x1000, FromPageStart = 0x2000 }; // which message started it
+    unsigned m_dwScanFlags = 0;
+    int m_dwPagesToScan = 0;
 
     // The page loop's own
-    long m_iNumberOfPages = 0, m_nDetectJobSep = 0;
-    long m_lPagesScanned = 0;
-    long m_nWindow = 0; // 0: the whole page; above: front, below: back
+    int m_iNumberOfPages = 0, m_nDetectJobSep = 0;
+    int m_lPagesScanned = 0;
+    int m_nWindow = 0; // 0: the whole page; above: front, below: back
     bool m_bWindowsSwitchable = false;
     bool m_bContinueBatch = false, m_bContinuePage = false;
     bool m_bDuplexScanType = false, m_bFront = false;

@@ -10,8 +10,8 @@ std::string ReadSetscanText(const SDKDriverBaseC& driver, const char* key, const
                              FILE_NAME);
     return text;
 }
-long ReadSetscanNumber(const SDKDriverBaseC& driver, const char* key, long whenMissing) {
-    return static_cast<long>(
+int ReadSetscanNumber(const SDKDriverBaseC& driver, const char* key, int whenMissing) {
+    return static_cast<int>(
         GetPrivateProfileIntA(driver.GetModuleBaseName().c_str(), key, whenMissing, FILE_NAME));
 }
 void WriteSetscanText(const SDKDriverBaseC& driver, const char* key, const std::string& text) {

@@ -5,5 +5,5 @@
 class SDKDriverBaseC;
 
 std::string ReadSetscanText(const SDKDriverBaseC& driver, const char* key, const std::string& whenMissing = {});
-long ReadSetscanNumber(const SDKDriverBaseC& driver, const char* key, long whenMissing);
+int ReadSetscanNumber(const SDKDriverBaseC& driver, const char* key, int whenMissing);
 void WriteSetscanText(const SDKDriverBaseC& driver, const char* key, const std::string& text);

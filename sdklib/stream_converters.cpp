@@ -8,11 +8,11 @@
 
 namespace {
 using namespace TagId;
-constexpr long PLANE_PER_LINE = 5000; // each line comes as a line of red, one of green and one of blue
+constexpr int PLANE_PER_LINE = 5000; // each line comes as a line of red, one of green and one of blue
 
 size_t BytesOf(long long bits) { return bits > 0 ? static_cast<size_t>((bits + 7) / 8) : 0; }
-size_t Aligned(size_t bytes, long alignment) {
-    return RoundUp(bytes, std::max(alignment, 1l));
+size_t Aligned(size_t bytes, int alignment) {
+    return RoundUp(bytes, std::max(alignment, 1));
 }
 
 // ---- Colour planes become pixels; the padding of lines goes ----
@@ -32,7 +32,7 @@ public:
 private:
     bool Begin() override {
         if (Value(Compression) != 1) return false;
-        const long samples = Value(SamplesPerPixel), alignment = Value(LineAlignment);
+        const int samples = Value(SamplesPerPixel), alignment = Value(LineAlignment);
         const bool isPlanar = Value(PlanarConfiguration) == PLANE_PER_LINE;
         m_lBits = Value(BitsPerSample);
         m_lWidth = Value(ImageWidth);
@@ -57,12 +57,12 @@ private:
     }
     void ChangeLine(ConstBytes line) override {
         if (line.size() < 3 * m_PlaneBytes) return; // a colour is missing
-        for (long colour = 0; colour < 3; ++colour) {
+        for (int colour = 0; colour < 3; ++colour) {
             const unsigned char* const plane = line.data() + colour * m_PlaneBytes;
             if (m_lBits == 8)
-                for (long x = 0; x < m_lWidth; ++x) m_Pixels[3 * x + colour] = plane[x];
+                for (int x = 0; x < m_lWidth; ++x) m_Pixels[3 * x + colour] = plane[x];
             else
-                for (long x = 0; x < m_lWidth; ++x)
+                for (int x = 0; x < m_lWidth; ++x)
                     CopyBitsAt(m_Pixels.data(), (3 * x + colour) * m_lBits, plane, x * m_lBits, m_lBits);
         }
         Put(m_Pixels);
@@ -83,7 +83,7 @@ private:
         return left;
     }
     bool m_bMakesPixels = false;
-    long m_lBits = 1, m_lWidth = 0;
+    int m_lBits = 1, m_lWidth = 0;
     size_t m_PlaneBytes = 0;
     std::vector<unsigned char> m_Pixels;
     size_t m_ImageBytes = 0, m_PaddedBytes = 0, m_InLine = 0;
@@ -143,9 +143,9 @@ private:
         return true;
     }
     void ChangeLine(ConstBytes line) override {
-        const long pixels = std::min(m_lWidth, static_cast<long>(line.size() * 8 / (3 * m_nBits)));
+        const int pixels = std::min(m_lWidth, static_cast<int>(line.size() * 8 / (3 * m_nBits)));
         m_Indexes.assign(m_nBits == 1 ? (pixels + 1) / 2 : pixels, 0);
-        for (long x = 0; x < pixels; ++x) {
+        for (int x = 0; x < pixels; ++x) {
             const int index = IndexOf(Sample(line, 3 * x), Sample(line, 3 * x + 1), Sample(line, 3 * x + 2));
             if (m_nBits == 1)
                 m_Indexes[x / 2] |= x % 2 ? index : index << 4;
@@ -154,8 +154,8 @@ private:
         }
         Put(m_Indexes);
     }
-    int Sample(ConstBytes line, long number) const {
-        const long bit = number * m_nBits;
+    int Sample(ConstBytes line, int number) const {
+        const int bit = number * m_nBits;
         return line[bit / 8] >> (8 - m_nBits - bit % 8) & ((1 << m_nBits) - 1);
     }
     int IndexOf(int red, int green, int blue) const {
@@ -170,7 +170,7 @@ private:
         }
     }
     int m_nBits = 1;
-    long m_lWidth = 0;
+    int m_lWidth = 0;
     std::vector<unsigned char> m_Indexes;
 };
 } // namespace

@@ -6,7 +6,7 @@
 
 // ---- Layers that change data ----
 
-long SDKDataLayerC::Value(int id) const { return std::ranges::find(m_Tags, id, &Watched::id)->value; }
+int SDKDataLayerC::Value(int id) const { return std::ranges::find(m_Tags, id, &Watched::id)->value; }
 
 void SDKDataLayerC::Take(MsgPtr message) {
     switch (message->GetMsgType()) {
@@ -125,7 +125,7 @@ class PlaneSynchroniser : public SDKStreamLayerC {
         Pass(std::move(message));
     }
     void TakeData(DataMsgPtr data) {
-        const long plane = data->GetPlane();
+        const int plane = data->GetPlane();
         if (plane < 0) return m_ForNextWindow.push_back(std::move(data));
         if (plane < 1 || plane > 3) return Pass(std::move(data));
         m_Planes[plane - 1].push_back(std::move(data));
@@ -164,7 +164,7 @@ public:
 private:
     bool Begin() override {
         if (Value(TagId::Compression) != 1) return false;
-        const long photometric = Value(TagId::PhotoMetric), samples = Value(TagId::SamplesPerPixel);
+        const int photometric = Value(TagId::PhotoMetric), samples = Value(TagId::SamplesPerPixel);
         const bool inverts = (samples == 3 && photometric == 0) || (samples == 1 && photometric == 1);
         if (inverts || samples == 3) PassTag(TagId::PhotoMetric, !inverts ? photometric : samples == 3 ? 2 : 0);
         return inverts;

@@ -13,7 +13,7 @@ public:
     virtual void Drop() = 0;               // what it still holds
 protected:
     void Pass(MsgPtr message) { m_Stream.Pass(std::move(message), m_Next); }
-    void PassTag(int id, long value) { Pass(std::make_unique<SDKMsgTagLongC>(id, value)); }
+    void PassTag(int id, int value) { Pass(std::make_unique<SDKMsgTagLongC>(id, value)); }
 
 private:
     ScanStream& m_Stream;
@@ -30,12 +30,12 @@ protected:
     enum class Tag : bool { PassesOn, StopsHere };
     struct Watched {
         int id;
-        long value; // until a window says otherwise
+        int value; // until a window says otherwise
         Tag tag = Tag::PassesOn;
     };
     SDKDataLayerC(ScanStream& stream, size_t position, std::vector<Watched> tags)
         : SDKStreamLayerC(stream, position), m_Tags(std::move(tags)) {}
-    long Value(int id) const; // of a watched tag
+    int Value(int id) const; // of a watched tag
     virtual bool Begin() = 0; // before a window's first data; false: they can stay as they are
     virtual void Change(DataMsgPtr data) = 0;
     virtual void Finish() {} // the window has no more data

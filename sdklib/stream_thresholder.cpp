@@ -4,26 +4,13 @@
 #include "sdklib/debug_log.h"
 #include "sdklib/stream_layers.h"
 #include "sdklib/tag_ids.h"
-#include "sdklib/thresholder.h"
+#include "sdklib/stream_thresholder.h"
 
 namespace {
 using namespace TagId;
 constexpr int MODE = 4165, FRAMES_OUTPUT = 30776, WINDOW_SWITCH = 30777, OUTPUT_PHOTOMETRIC = 30778;
-constexpr long JPEG = 6;
+constexpr int JPEG = 6;
 constexpr size_t OUTPUT_SIZE = 8192;
-
-// What the library is told of a page, and what it tells
-struct ThresholderPage {
-    long size = 24;
-    const void* source = nullptr;
-    long sourceBytes = 0, width = 0, length = 0, format = 0, bits = 0, kind = 0, unit = 0, reserved1 = 0;
-    long xResolution = 0, yResolution = 0, reserved2[5]{};
-    void* output = nullptr;
-    long outputSize = 0, outputBytes = 0, outputWidth = 0, reserved3 = 0, outputLength = 0, reserved4 = 0;
-    long outputXResolution = 0, outputYResolution = 0, reserved5[13]{};
-};
-static_assert(sizeof(ThresholderPage) == 156 && offsetof(ThresholderPage, format) == 20);
-static_assert(offsetof(ThresholderPage, output) == 68 && offsetof(ThresholderPage, outputXResolution) == 96);
 
 class ThresholderLayer : public SDKStreamLayerC {
     using SDKStreamLayerC::SDKStreamLayerC;
@@ -35,6 +22,8 @@ class ThresholderLayer : public SDKStreamLayerC {
         case SDK_MSG_WINDOW_START: Drop(); break;
         case SDK_MSG_TAG_LONG: {
             const auto& tag = static_cast<const SDKMsgTagLongC&>(*message);
+            if (const auto* const carrier = dynamic_cast<const SDKMsgThresholderC*>(&tag))
+                m_pContext = &carrier->m_Context;
             if (!TakeTag(tag.m_wTagId, tag.m_lValue)) return;
             break;
         }
@@ -57,7 +46,7 @@ class ThresholderLayer : public SDKStreamLayerC {
         Pass(std::move(message));
     }
 
-    bool TakeTag(int id, long value) { // true: it goes on
+    bool TakeTag(int id, int value) { // true: it goes on
         switch (id) {
         case ImageWidth: m_lWidth = value; return true;
         case ImageLength:
@@ -71,7 +60,7 @@ class ThresholderLayer : public SDKStreamLayerC {
             return false;
         case Contrast: m_aSettings[1] = value; return false;
         case Brightness: m_aSettings[0] = value; return false;
-        case Thresholder: m_pContext = reinterpret_cast<SDKThresholderC*>(value); return false;
+        case Thresholder: return false;
         case FRAMES_OUTPUT: m_bFramesOutput = value != 0; return false;
         case WINDOW_SWITCH: m_lWindowSwitch = value; return false;
         case OUTPUT_PHOTOMETRIC: m_lPhotometric = value; return false;
@@ -79,7 +68,7 @@ class ThresholderLayer : public SDKStreamLayerC {
         }
     }
 
-    [[noreturn]] void Fail(const char* format, long result) {
+    [[noreturn]] void Fail(const char* format, int result) {
         SDKDebugPrint(GeneralLog, format, result);
         Drop();
         ThrowError(PixError::Software);
@@ -89,10 +78,10 @@ class ThresholderLayer : public SDKStreamLayerC {
         const bool isFirst = !m_pPage;
         if (isFirst) OpenPage();
         m_pPage->source = data.GetData().data();
-        m_pPage->sourceBytes = static_cast<long>(data.GetSize());
-        if (const long result = Library().ThrWrite(&Library(), m_pPage.get()))
-            Fail(isFirst ? "Thresh: returned %ld on first ThrWrite call"
-                         : "Thresh: returned %ld on subsequent ThrWrite call",
+        m_pPage->sourceBytes = static_cast<int>(data.GetSize());
+        if (const int result = Library().ThrWrite(&Library(), m_pPage.get()))
+            Fail(isFirst ? "Thresh: returned %d on first ThrWrite call"
+                         : "Thresh: returned %d on subsequent ThrWrite call",
                  result);
     }
 
@@ -101,7 +90,7 @@ class ThresholderLayer : public SDKStreamLayerC {
     void OpenPage() {
         if (!m_pContext || !m_pContext->m_hModule) ThrowError(PixError::Software);
         if (m_pContext->m_lMode != m_lMode) {
-            SDKDebugPrint(GeneralLog, "Thresh: closing current thresholder, old=%08lx, new=%08lx", m_pContext->m_lMode,
+            SDKDebugPrint(GeneralLog, "Thresh: closing current thresholder, old=%08x, new=%08x", m_pContext->m_lMode,
                           m_lMode);
             m_pContext->ThrClose(&Library());
             m_pContext->m_lMode = 0;
@@ -112,8 +101,8 @@ class ThresholderLayer : public SDKStreamLayerC {
         SDKDebugPrint(GeneralLog, "Thresh: set generic()");
         SDKDebugDump(GeneralLog, "SetGeneric",
                      {reinterpret_cast<const unsigned char*>(m_aSettings), sizeof m_aSettings});
-        if (const long result = Library().ThrSetGeneric(&Library(), m_aSettings))
-            Fail("Thresh: returned %ld on ThrSetGeneric call", result);
+        if (const int result = Library().ThrSetGeneric(&Library(), m_aSettings))
+            Fail("Thresh: returned %d on ThrSetGeneric call", result);
 
         m_pPage = std::make_unique<ThresholderPage>();
         const bool isJpeg = m_lCompression == JPEG;
@@ -127,7 +116,7 @@ class ThresholderLayer : public SDKStreamLayerC {
             m_pPage->unit = 2;
             m_pPage->xResolution = m_pPage->yResolution = m_lResolution;
         }
-        SDKDebugPrint(GeneralLog, "Thresh: SrcWidth: %ld  SrcLength: %ld   %s", m_lWidth, m_lLength,
+        SDKDebugPrint(GeneralLog, "Thresh: SrcWidth: %d  SrcLength: %d   %s", m_lWidth, m_lLength,
                       isJpeg ? "JPeg" : "None");
     }
 
@@ -143,9 +132,9 @@ class ThresholderLayer : public SDKStreamLayerC {
             m_pPage->output = data->GetData().data();
             m_pPage->outputSize = OUTPUT_SIZE;
             SDKDebugPrint(GeneralLog, "Thresh: entering ThrRead()");
-            const long result = Library().ThrRead(&Library(), m_pPage.get());
+            const int result = Library().ThrRead(&Library(), m_pPage.get());
             SDKDebugPrint(GeneralLog, "Thresh: out of ThrRead()");
-            if (result != 0) Fail("Thresholder returned %ld on ThrRead call", result);
+            if (result != 0) Fail("Thresholder returned %d on ThrRead call", result);
             if (isFirst) DescribeResult();
             const size_t count = m_pPage->outputBytes;
             data->SetSize(count);
@@ -167,17 +156,17 @@ class ThresholderLayer : public SDKStreamLayerC {
         PassTag(Compression, 1);
         PassTag(LineAlignment, 1);
         PassTag(PlanarConfiguration, 1);
-        SDKDebugPrint(GeneralLog, "Thresh: DstWidth: %ld  DstLength: %ld ", m_pPage->outputWidth,
+        SDKDebugPrint(GeneralLog, "Thresh: DstWidth: %d  DstLength: %d ", m_pPage->outputWidth,
                       m_pPage->outputLength);
     }
 
     SDKThresholderC* m_pContext = nullptr; // the driver's
     std::unique_ptr<ThresholderPage> m_pPage;
-    long m_lMode = 0; // 0 and -1: the page stays as it is
-    long m_lWidth = 2544, m_lLength = 3300, m_lResolution = 300, m_lCompression = JPEG, m_lPhotometric = 0;
-    long m_aSettings[8]{50, 50, 2}; // brightness, contrast
+    int m_lMode = 0; // 0 and -1: the page stays as it is
+    int m_lWidth = 2544, m_lLength = 3300, m_lResolution = 300, m_lCompression = JPEG, m_lPhotometric = 0;
+    int m_aSettings[8]{50, 50, 2}; // brightness, contrast
     bool m_bFramesOutput = false;
-    long m_lWindowSwitch = 9999;
+    int m_lWindowSwitch = 9999;
 };
 } // namespace
 

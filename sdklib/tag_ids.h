@@ -17,9 +17,9 @@ enum : int {
 
 // Values of ScanType
 namespace ScanType {
-enum : long { Automatic, Transparency, Flatbed, Feeder, BothSides, BothSidesBackFirst, BackSide };
+enum : int { Automatic, Transparency, Flatbed, Feeder, BothSides, BothSidesBackFirst, BackSide };
 }
 // Bits of Feeder
 namespace FeederBit {
-enum : long { Feeder = 0x1, Flatbed = 0x2, AutoSource = 0x10000, FeederFirst = 0x40000, StopStep = 0x8000000 };
+enum : int { Feeder = 0x1, Flatbed = 0x2, AutoSource = 0x10000, FeederFirst = 0x40000, StopStep = 0x8000000 };
 }

@@ -55,50 +55,50 @@ void ForOneOrAll(SDKDriverBaseC& driver, int id, const char* name, TagOperation 
 // ---- Values ----
 
 // Id 0 numbers the settings that hosts can reach.
-static long GetTagIdAt(SDKDriverBaseC& driver, int index) {
+static int GetTagIdAt(SDKDriverBaseC& driver, int index) {
     if (index < driver.m_nIsisTags)
         for (const TagRegistryEntry& entry : driver.m_Tags)
             if (entry.id != 0 && index-- == 0) return entry.id;
     ThrowError(PixError::Parameter);
 }
-long SDKDriverBaseC::TagGetLong(int id, int index) {
+int SDKDriverBaseC::TagGetLong(int id, int index) {
     SDKDebugPrint(MessageLog, "TagGetLong(wTagID=%d, wIndex=%d)\n", id, index);
     if (id == 0) return GetTagIdAt(*this, index);
     SDKTagBaseC& tag = FindTag(id);
-    const long value = tag.GetLong(index);
-    SDKDebugPrint(MessageLog, "TagGetLong(   %s Return=%ld (0x%08lx)\n", tag.GetName(), value, value);
+    const int value = tag.GetLong(index);
+    SDKDebugPrint(MessageLog, "TagGetLong(   %s Return=%d (0x%08x)\n", tag.GetName(), value, value);
     return value;
 }
-long SDKDriverBaseC::TagGetLongNE(int id, int index, long whenMissing) {
+int SDKDriverBaseC::TagGetLongNE(int id, int index, int whenMissing) {
     SDKTagBaseC* const tag = FindTagNE(id);
     if (!tag) {
         SDKDebugPrint(MessageLog, "TagGetLongNE(Can't find tag wTagID=0x%0x)\n", id);
         return whenMissing;
     }
-    const long value = tag->GetLong(index);
-    SDKDebugPrint(MessageLog, "TagGetLongNE(%s wTagID=0x%0x, wIndex=%d, Return=%ld (0x%08lx))\n", tag->GetName(), id,
+    const int value = tag->GetLong(index);
+    SDKDebugPrint(MessageLog, "TagGetLongNE(%s wTagID=0x%0x, wIndex=%d, Return=%d (0x%08x))\n", tag->GetName(), id,
                   index, value, value);
     return value;
 }
-void SDKDriverBaseC::TagSetLong(int id, int index, long value) {
+void SDKDriverBaseC::TagSetLong(int id, int index, intptr_t value) {
     SDKTagBaseC* const tag = FindTagNE(id);
     if (!tag) return SDKDebugPrint(MessageLog, "TagSetLong(Can't find tag wTagID=0x%0x)\n", id);
-    SDKDebugPrint(MessageLog, "TagSetLong(%s wTagID=0x%0x, wIndex=%d, lValue=%ld (0x%lx))\n", tag->GetName(), id, index,
-                  value, value);
-    SetWithBackWindow(*this, *tag, [&] { tag->SetLong(index, value); });
+    SDKDebugPrint(MessageLog, "TagSetLong(%s wTagID=0x%0x, wIndex=%d, lValue=%d (0x%zx))\n", tag->GetName(), id, index,
+                  static_cast<int>(value), value);
+    SetWithBackWindow(*this, *tag, [&] { tag->SetLongOrAddress(index, value); });
 }
 
 Rational TagGetRational(SDKDriverBaseC& driver, int id, int index) {
     SDKDebugPrint(MessageLog, "TagGetRational(wTagID=0x%0x, wIndex=%d)\n", id, index);
     SDKTagBaseC& tag = driver.FindTag(id);
     const Rational value = tag.GetRational(index);
-    SDKDebugPrint(MessageLog, "TagGetRational(   %s Return=%ld/%ld)\n", tag.GetName(), value.num, value.den);
+    SDKDebugPrint(MessageLog, "TagGetRational(   %s Return=%d/%d)\n", tag.GetName(), value.num, value.den);
     return value;
 }
 void TagSetRational(SDKDriverBaseC& driver, int id, int index, const Rational& value) {
     SDKTagBaseC* const tag = driver.FindTagNE(id);
     if (!tag) return SDKDebugPrint(MessageLog, "TagSetRational(Can't find tag wTagID=0x%0x)\n", id);
-    SDKDebugPrint(MessageLog, "TagSetRational(wTagID=0x%0x, wIndex=%d, Value=%ld/%ld)\n", id, index, value.num,
+    SDKDebugPrint(MessageLog, "TagSetRational(wTagID=0x%0x, wIndex=%d, Value=%d/%d)\n", id, index, value.num,
                   value.den);
     SetWithBackWindow(driver, *tag, [&] { tag->SetRational(index, value); });
 }
@@ -117,7 +117,7 @@ void SDKDriverBaseC::TagSetAscii(int id, const std::string& text) {
     SetWithBackWindow(*this, *tag, [&] { tag->SetValueAscii(text); });
 }
 
-long TagGetLength(SDKDriverBaseC& driver, int id) {
+int TagGetLength(SDKDriverBaseC& driver, int id) {
     SDKDebugPrint(MessageLog, "TagGetLength (wTagID=0x%x)\n", id);
     if (id == 0) return driver.m_nIsisTags;
     SDKTagBaseC& tag = driver.FindTag(id);
@@ -126,21 +126,21 @@ long TagGetLength(SDKDriverBaseC& driver, int id) {
     SDKDebugPrint(MessageLog, "TagGetLength (   %s Return=%d)\n", tag.GetName(), length);
     return length;
 }
-void TagSetLength(SDKDriverBaseC& driver, int id, long length) {
+void TagSetLength(SDKDriverBaseC& driver, int id, int length) {
     SDKTagBaseC* const tag = driver.FindTagNE(id);
     if (!tag) return SDKDebugPrint(MessageLog, "TagSetLength (Can't find tag wTagID=0x%x)\n", id);
-    SDKDebugPrint(MessageLog, "TagSetLength (%s wTagID=0x%x leng=%ld)\n", tag->GetName(), id, length);
+    SDKDebugPrint(MessageLog, "TagSetLength (%s wTagID=0x%x leng=%d)\n", tag->GetName(), id, length);
     if (length == 0 && tag->GetType() != TagType::Ascii && !tag->IsList()) ThrowError(PixError::Parameter);
     tag->SetLength(static_cast<int>(length));
 }
-long TagGetTwainInfo(SDKDriverBaseC& driver, int id) {
+int TagGetTwainInfo(SDKDriverBaseC& driver, int id) {
     SDKDebugPrint(MessageLog, "TagGetTwainInfo(wTagID=0x%0x)\n", id);
     SDKTagBaseC& tag = driver.FindTag(id);
-    const long info = tag.GetTwainInfo();
-    SDKDebugPrint(MessageLog, "TagGetTwainInfo(   %s Return=%ld (0x%08lx)\n", tag.GetName(), info, info);
+    const int info = tag.GetTwainInfo();
+    SDKDebugPrint(MessageLog, "TagGetTwainInfo(   %s Return=%d (0x%08x)\n", tag.GetName(), info, info);
     return info;
 }
-long GetType(SDKDriverBaseC& driver, int id) {
+int GetType(SDKDriverBaseC& driver, int id) {
     SDKDebugPrint(MessageLog, "GetType (wTagID=0x%x)\n", id);
     SDKTagBaseC& tag = driver.FindTag(id);
     SDKDebugPrint(MessageLog, "GetType (   %s Return Type=%d)\n", tag.GetName(), tag.GetType());
@@ -160,18 +160,18 @@ void SDKDriverBaseC::TagSetDefault(int id) {
     tag->SetDefault();
     SDKDebugPrint(MessageLog, "TagSetDefault (%s wTagID=0x%x)\n", tag->GetName(), id);
 }
-long TagGetLongDefault(SDKDriverBaseC& driver, int id, int) {
+int TagGetLongDefault(SDKDriverBaseC& driver, int id, int) {
     SDKDebugPrint(MessageLog, "TagGetLongDefault (wTagID=0x%x)\n", id);
     SDKTagBaseC& tag = driver.FindTag(id);
-    const long value = ChoiceOf(tag, false).defaultValue.IntegerPart();
-    SDKDebugPrint(MessageLog, "TagGetLongDefault (   %s Return=%ld (0x%lx))\n", tag.GetName(), value, value);
+    const int value = ChoiceOf(tag, false).defaultValue.IntegerPart();
+    SDKDebugPrint(MessageLog, "TagGetLongDefault (   %s Return=%d (0x%x))\n", tag.GetName(), value, value);
     return value;
 }
 Rational TagGetRationalDefault(SDKDriverBaseC& driver, int id, int) {
     SDKDebugPrint(MessageLog, "TagGetRationalDefault (wTagID=0x%x)\n", id);
     SDKTagBaseC& tag = driver.FindTag(id);
     const Rational value = ChoiceOf(tag, false).defaultValue;
-    SDKDebugPrint(MessageLog, "TagGetRationalDefault (   %s Return=%ld/%ld)\n", tag.GetName(), value.num, value.den);
+    SDKDebugPrint(MessageLog, "TagGetRationalDefault (   %s Return=%d/%d)\n", tag.GetName(), value.num, value.den);
     return value;
 }
 std::string TagGetAsciiDefault(SDKDriverBaseC& driver, int id, int) {
@@ -181,7 +181,7 @@ std::string TagGetAsciiDefault(SDKDriverBaseC& driver, int id, int) {
     SDKDebugPrint(MessageLog, "TagGetAsciiDefault (   %s Return=\"%s\")\n", tag.GetName(), text.c_str());
     return text;
 }
-long TagGetLengthDefault(SDKDriverBaseC& driver, int id) {
+int TagGetLengthDefault(SDKDriverBaseC& driver, int id) {
     SDKDebugPrint(MessageLog, "TagGetLengthDefault (wTagID=0x%x)\n", id);
     SDKTagBaseC& tag = driver.FindTag(id);
     const int length = tag.GetType() == TagType::Ascii ? static_cast<int>(DefaultText(tag, lstrcmpiA).size()) + 1
@@ -192,32 +192,32 @@ long TagGetLengthDefault(SDKDriverBaseC& driver, int id) {
 
 // ---- Choices ----
 
-long GetChoiceCount(SDKDriverBaseC& driver, int id) {
+int GetChoiceCount(SDKDriverBaseC& driver, int id) {
     SDKDebugPrint(MessageLog, "GetChoiceCount (wTagID=0x%x)\n", id);
     SDKTagBaseC& tag = driver.FindTag(id);
     const int count = tag.GetChoice().GetCount();
     SDKDebugPrint(MessageLog, "GetChoiceCount (   %s Return=%d)\n", tag.GetName(), count);
     return count;
 }
-long GetChoiceFlags(SDKDriverBaseC& driver, int id) {
+int GetChoiceFlags(SDKDriverBaseC& driver, int id) {
     SDKDebugPrint(MessageLog, "GetChoiceFlags (wTagID=0x%x)\n", id);
     SDKTagBaseC& tag = driver.FindTag(id);
-    const long flags = static_cast<long>(tag.GetChoice().GetFlags());
-    SDKDebugPrint(MessageLog, "GetChoiceFlags (   %s Return Flags=0x%08lx)\n", tag.GetName(), flags);
+    const int flags = static_cast<int>(tag.GetChoice().GetFlags());
+    SDKDebugPrint(MessageLog, "GetChoiceFlags (   %s Return Flags=0x%08x)\n", tag.GetName(), flags);
     return flags;
 }
-long GetChoiceLong(SDKDriverBaseC& driver, int id, int entry) {
+int GetChoiceLong(SDKDriverBaseC& driver, int id, int entry) {
     SDKDebugPrint(MessageLog, "GetChoiceLong (wTagID=0x%x) wIndex=%d)\n", id, entry);
     SDKTagBaseC& tag = driver.FindTag(id);
-    const long value = tag.GetChoice().GetLong(entry);
-    SDKDebugPrint(MessageLog, "GetChoiceLong (   %s Return=%ld (0x%lx))\n", tag.GetName(), value, value);
+    const int value = tag.GetChoice().GetLong(entry);
+    SDKDebugPrint(MessageLog, "GetChoiceLong (   %s Return=%d (0x%x))\n", tag.GetName(), value, value);
     return value;
 }
 Rational GetChoiceRational(SDKDriverBaseC& driver, int id, int entry) {
     SDKDebugPrint(MessageLog, "GetChoiceRational (wTagID=0x%x wIndex=%d)\n", id, entry);
     SDKTagBaseC& tag = driver.FindTag(id);
     const Rational value = tag.GetChoice().GetRational(entry);
-    SDKDebugPrint(MessageLog, "GetChoiceRational (   %s Return=%ld/%ld)\n", tag.GetName(), value.num, value.den);
+    SDKDebugPrint(MessageLog, "GetChoiceRational (   %s Return=%d/%d)\n", tag.GetName(), value.num, value.den);
     return value;
 }
 std::string GetChoiceAscii(SDKDriverBaseC& driver, int id, int entry) {
@@ -227,7 +227,7 @@ std::string GetChoiceAscii(SDKDriverBaseC& driver, int id, int entry) {
     SDKDebugPrint(MessageLog, "GetChoiceAscii (   %s Return=\"%s\")\n", tag.GetName(), text.c_str());
     return text;
 }
-long GetChoiceAsciiLen(SDKDriverBaseC& driver, int id, int entry) {
+int GetChoiceAsciiLen(SDKDriverBaseC& driver, int id, int entry) {
     SDKDebugPrint(MessageLog, "GetChoiceAsciiLen (wTagID=0x%x) wIndex=%d)\n", id, entry);
     const int length = static_cast<int>(GetChoiceAscii(driver, id, entry).size()) + 1;
     SDKDebugPrint(MessageLog, "GetChoiceAsciiLen (   %s Return Length=%d)\n", driver.FindTag(id).GetName(), length);
@@ -246,12 +246,12 @@ static std::span<const int> AffectedBy(int id) {
     default: return {};
     }
 }
-long TagGetAffectCount(SDKDriverBaseC&, int id) {
+int TagGetAffectCount(SDKDriverBaseC&, int id) {
     SDKDebugPrint(MessageLog, "TagGetAffectCount (wTagID=0x%x)\n", id);
-    return static_cast<long>(AffectedBy(id).size());
+    return static_cast<int>(AffectedBy(id).size());
 }
 // Hosts may ask beyond the count and get the first one again.
-long TagGetAffect(SDKDriverBaseC&, int id, int index) {
+int TagGetAffect(SDKDriverBaseC&, int id, int index) {
     SDKDebugPrint(MessageLog, "TagGetAffect (wTagID=0x%x  wIndex=%d)\n", id, index);
     const std::span<const int> affected = AffectedBy(id);
     if (affected.empty()) return 0;
@@ -269,15 +269,15 @@ static const char* OrNull(const std::string& file) { return file.empty() ? nullp
 
 void SDKDriverBaseC::SaveTagsToIni(const std::string& section, const std::string& file) {
     const std::string ownSection = section.empty() ? GetScannerKeyName() : section;
-    const auto write = [&](const char*, const char* key, const char* value, const char* to) -> long {
+    const auto write = [&](const char*, const char* key, const char* value, const char* to) -> int {
         return WritePrivateProfileStringA(ownSection.c_str(), key, value, IniFile(to)) ? 0 : PixError::CannotWrite;
     };
     TagSaveFileEx(write, OrNull(file));
 }
 void SDKDriverBaseC::RestoreTagsFromIni(const std::string& section, const std::string& file) {
     const std::string ownSection = section.empty() ? GetScannerKeyName() : section;
-    const auto read = [&](const char*, const char* key, const char* whenMissing, char* value, long size,
-                          const char* from) -> long {
+    const auto read = [&](const char*, const char* key, const char* whenMissing, char* value, int size,
+                          const char* from) -> int {
         return GetPrivateProfileStringA(ownSection.c_str(), key, whenMissing, value, size, IniFile(from));
     };
     TagRestoreFileEx(read, OrNull(file));

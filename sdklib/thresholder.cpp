@@ -19,7 +19,7 @@ static bool BindFunctions(SDKThresholderC& thresholder) {
 }
 
 static bool ReadModes(SDKThresholderC& thresholder) {
-    long count = 0;
+    int count = 0;
     if (thresholder.ThrEnum(&count) != 0) {
         SDKDebugPrint(GeneralLog, "need thresholder, but can't get thresholder properties");
         return false;
@@ -42,8 +42,8 @@ static bool Open(SDKThresholderC& thresholder) {
 
 static std::string ReadVersion(const SDKThresholderC& thresholder) {
     char text[512] = "";
-    long length = 0;
-    if (thresholder.ThrVerLen(&length) != 0 || length >= static_cast<long>(sizeof text)) return {};
+    int length = 0;
+    if (thresholder.ThrVerLen(&length) != 0 || length >= static_cast<int>(sizeof text)) return {};
     return thresholder.ThrVerCopy(text) == 0 ? std::string(text, strnlen(text, sizeof text)) : "";
 }
 

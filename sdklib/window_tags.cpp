@@ -1,22 +1,23 @@
 // What a window's image will look like: told to the host and to the filters before its first data
 #include "sdklib/driver_base.h"
+#include "sdklib/stream_thresholder.h"
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 
 namespace {
 using namespace TagId;
-constexpr long Palette = 3;
+constexpr int Palette = 3;
 } // namespace
 
-void SDKDriverBaseC::ScanForwardTags(long) {
-    const auto put = [this](int id, long value) { m_qScan.PutBuffer(std::make_unique<SDKMsgTagLongC>(id, value)); };
+void SDKDriverBaseC::ScanForwardTags(int) {
+    const auto put = [this](int id, int value) { m_qScan.PutBuffer(std::make_unique<SDKMsgTagLongC>(id, value)); };
     const auto putRational = [this](int id, SDKTagBaseC* tag) {
         m_qScan.PutBuffer(std::make_unique<SDKMsgTagRatC>(id, ValueOf(tag, Rational())));
     };
-    const long samples = ValueOf(m_pSamplesPerPixelTag, 1), bits = ValueOf(m_pBitsPerSampleTag, 1);
-    const long photometric = ValueOf(m_pPhotoMetricTag, 0);
+    const int samples = ValueOf(m_pSamplesPerPixelTag, 1), bits = ValueOf(m_pBitsPerSampleTag, 1);
+    const int photometric = ValueOf(m_pPhotoMetricTag, 0);
 
-    put(Thresholder, reinterpret_cast<long>(&m_Thresholder));
+    m_qScan.PutBuffer(std::make_unique<SDKMsgThresholderC>(m_Thresholder));
     put(SamplesPerPixel, samples);
     put(BitsPerSample, bits);
     put(Compression, ValueOf(m_pCompressionTag, 1));

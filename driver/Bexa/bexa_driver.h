@@ -11,11 +11,11 @@ public:
 
     // driver/Bexa/inquiry.cpp
     InquiryInfo Inquiry(bool refresh) override;
-    long GetInquiryWidthPixels(long resolution) override;
-    long GetSyncFromWidth(long width, bool keepPixelBytes, long samples, long bits) override;
-    long GetByteSync(const ImageForm& form) override;
-    TranStatus ReadTransferByteCalc(long budget, const ImageForm& form) override;
-    long GetMaxTransferLength(int hostAdapter) override;
+    int GetInquiryWidthPixels(int resolution) override;
+    int GetSyncFromWidth(int width, bool keepPixelBytes, int samples, int bits) override;
+    int GetByteSync(const ImageForm& form) override;
+    TranStatus ReadTransferByteCalc(int budget, const ImageForm& form) override;
+    int GetMaxTransferLength(int hostAdapter) override;
 
     // driver/Bexa/scan_commands.cpp
     int TestUnitReadyWait() override;
@@ -28,16 +28,16 @@ public:
 
     // driver/Bexa/set_window.cpp
     void SetDefaultWindow() override;
-    void SetWindow(bool back, long samples, long bits, long xResolution, long yResolution, long biLevelMode) override;
+    void SetWindow(bool back, int samples, int bits, int xResolution, int yResolution, int biLevelMode) override;
 
     // driver/Bexa/scan_mode.cpp
-    void DefineScanMode(bool batch, long samples, long bits) override;
-    long SetScanModeFlags(long value, bool query) override;
-    void DefineImprinter(long counter1, long counter2) override;
+    void DefineScanMode(bool batch, int samples, int bits) override;
+    int SetScanModeFlags(int value, bool query) override;
+    void DefineImprinter(int counter1, int counter2) override;
     std::string GetImprinterFormat() override;
 
     // driver/Bexa/panel.cpp
-    long GetScannerStatus(long request) override;
+    int GetScannerStatus(int request) override;
     PanelReadRecord GetReadPanel() override;
     OperationPanelRecord ReadOperationPanel() override;
     void SendOperationPanel(const OperationPanelRecord& record) override;
@@ -45,14 +45,14 @@ public:
 
     // driver/Bexa/scan_field.cpp
     PaperSizeInfo GetPaperSize(bool asFed) override;
-    long GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
-                          long resolution, bool asFed, long resolution2) override;
-    long GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
-                           long resolution, bool asFed, long resolution2) override;
+    int GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
+                          int resolution, bool asFed, int resolution2) override;
+    int GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
+                           int resolution, bool asFed, int resolution2) override;
 
     // driver/Bexa/model_queries.cpp
-    Choice GetEndorserIncReasonChoice(long defaultValue) override;
-    Choice GetEndorserResetReasonChoice(long defaultValue) override;
+    Choice GetEndorserIncReasonChoice(int defaultValue) override;
+    Choice GetEndorserResetReasonChoice(int defaultValue) override;
     void SetPageSizeLimits(RationalLimits& width, RationalLimits& length) override;
     Rational GetMaxLengthInches() override;
     bool IsImageAnalysable() override;
@@ -60,5 +60,5 @@ public:
     bool IsImageBlankSkip() override;
     HEAVYIMAGEINFO MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second) override;
     int GetDuplexType() override { return EachSideAStream; }
-    long GetPagePackingMode() override { return 1; }
+    int GetPagePackingMode() override { return 1; }
 };

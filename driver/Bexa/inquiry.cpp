@@ -14,7 +14,7 @@ InquiryInfo BexaDriver::Inquiry(bool refresh) {
     Command<InquiryPageF0Data> page;
     ExecuteReadData(Command<InquiryPageF0CDB>(), page);
     WriteDriverLog("Inquiry");
-    constexpr long Imprinter = 0x40;
+    constexpr int Imprinter = 0x40;
     InquiryInfo info = DecodeInquiryPage(page);
     info.OptionFlags[0] = (info.InstalledOption & Imprinter) != 0;
     if (m_Device.IsNoDevice()) {
@@ -25,28 +25,28 @@ InquiryInfo BexaDriver::Inquiry(bool refresh) {
     return info;
 }
 
-long BexaDriver::GetInquiryWidthPixels(long resolution) {
+int BexaDriver::GetInquiryWidthPixels(int resolution) {
     const InquiryInfo scanner = Inquiry(false);
     if (resolution == 0) resolution = Rational(XResolution).IntegerPart();
     return Rational(1LL * scanner.WindowWidth * resolution, scanner.GetBasicX()).IntegerPart();
 }
 
 // Text enhancement turns grey data into black and white: the scanner sends a byte for each pixel.
-long BexaDriver::GetSyncFromWidth(long width, bool keepPixelBytes, long samples, long bits) {
+int BexaDriver::GetSyncFromWidth(int width, bool keepPixelBytes, int samples, int bits) {
     if (samples <= 0) samples = SamplesPerPixel;
     if (bits <= 0) bits = BitsPerSample;
     const bool enhancedText = !keepPixelBytes && FilterTextEnhanced != 0;
-    const long bytes = !enhancedText && samples == 1 && bits == 1 ? (width + 7) / 8 : width;
-    WriteDriverLogF("GetSyncFromWidth return %ld", bytes);
+    const int bytes = !enhancedText && samples == 1 && bits == 1 ? (width + 7) / 8 : width;
+    WriteDriverLogF("GetSyncFromWidth return %d", bytes);
     if (bytes <= 0) ThrowError(PixError::Software);
     return bytes;
 }
 
-long BexaDriver::GetByteSync(const ImageForm& form) {
+int BexaDriver::GetByteSync(const ImageForm& form) {
     const auto width = [&] {
         if (TagAutoSize != 0 && !m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice)
             return GetMaxWidthPixels(form.resolution);
-        const long resolution = form.resolution ? form.resolution : Rational(XResolution).IntegerPart();
+        const int resolution = form.resolution ? form.resolution : Rational(XResolution).IntegerPart();
         const PaperPixels paper = GetPaperSizePixels(resolution, form.asFed);
         return ImageTerritoryPLUS_Margin(paper, GetDeskewMargin(), form.resolution, 0, form.asFed).ImageWidthPLUS;
     };
@@ -54,20 +54,20 @@ long BexaDriver::GetByteSync(const ImageForm& form) {
 }
 
 // An even number of lines, with room for two more. Each side of a sheet comes in reads of its own.
-TranStatus BexaDriver::ReadTransferByteCalc(long budget, const ImageForm& form) {
-    WriteDriverLogF("ReadTransferByteCalc(%ld, %ld)", budget, form.resolution);
-    const long lineBytes = GetByteSync(form) * (form.samples > 0 ? form.samples : long(SamplesPerPixel));
-    WriteDriverLogF("ReadTransferByteCalc: PANLineByte = %ld", lineBytes);
-    long lines = budget / lineBytes;
+TranStatus BexaDriver::ReadTransferByteCalc(int budget, const ImageForm& form) {
+    WriteDriverLogF("ReadTransferByteCalc(%d, %d)", budget, form.resolution);
+    const int lineBytes = GetByteSync(form) * (form.samples > 0 ? form.samples : int(SamplesPerPixel));
+    WriteDriverLogF("ReadTransferByteCalc: PANLineByte = %d", lineBytes);
+    int lines = budget / lineBytes;
     if (lines > 2) lines = (lines + 1) / 2 * 2 - 2;
     while (lines * lineBytes % m_lReadLineUnit != 0) --lines;
     if (lines <= 0) ThrowError(PixError::Software);
-    const auto unsignedOf = [](long value) { return static_cast<unsigned long>(value); };
+    const auto unsignedOf = [](int value) { return static_cast<unsigned>(value); };
     return {unsignedOf(lines), unsignedOf(lineBytes), unsignedOf(lines * lineBytes)};
 }
 
 // The length of a command's data has 24 bits, and stays even.
-long BexaDriver::GetMaxTransferLength(int hostAdapter) {
-    constexpr long Longest = 0xFFFFFE;
+int BexaDriver::GetMaxTransferLength(int hostAdapter) {
+    constexpr int Longest = 0xFFFFFE;
     return std::min(SDK_DRIVERC::GetMaxTransferLength(hostAdapter), Longest);
 }

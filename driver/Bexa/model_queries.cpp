@@ -4,9 +4,9 @@
 #include <algorithm>
 
 // The counters of the imprinter start again with a file, count pages, or stand still.
-static Choice CounterReasons(long defaultValue) { return List({0, 3, 4}, defaultValue); }
-Choice BexaDriver::GetEndorserIncReasonChoice(long defaultValue) { return CounterReasons(defaultValue); }
-Choice BexaDriver::GetEndorserResetReasonChoice(long defaultValue) { return CounterReasons(defaultValue); }
+static Choice CounterReasons(int defaultValue) { return List({0, 3, 4}, defaultValue); }
+Choice BexaDriver::GetEndorserIncReasonChoice(int defaultValue) { return CounterReasons(defaultValue); }
+Choice BexaDriver::GetEndorserResetReasonChoice(int defaultValue) { return CounterReasons(defaultValue); }
 
 // 55 mm x 70 mm are the smallest sheet that the feeder takes.
 void BexaDriver::SetPageSizeLimits(RationalLimits& width, RationalLimits& length) {
@@ -28,7 +28,7 @@ bool BexaDriver::IsImageAutoSize() { return TagAutoSize != 0 && !m_ReSamplingSid
 bool BexaDriver::IsImageBlankSkip() { return TagBlankSkip != 0 && !m_ReSamplingSides.IsBoth() && IsImageAnalysable(); }
 
 static bool NeedOneScanEach(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second) {
-    const auto differ = [](long one, long other) { return one != 0 && other != 0 && one != other; };
+    const auto differ = [](int one, int other) { return one != 0 && other != 0 && one != other; };
     return differ(first.lBps * first.lSpp, second.lBps * second.lSpp) ||
            differ(first.lXResolution, second.lXResolution) || differ(first.lYResolution, second.lYResolution) ||
            (first.Dither && second.Dither && first.Dither != second.Dither) ||
@@ -39,8 +39,8 @@ static bool NeedOneScanEach(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& s
 HEAVYIMAGEINFO BexaDriver::MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second) {
     HEAVYIMAGEINFO merged = SDK_DRIVERC::MergeHeavyImageInfo(first, second);
     if (FilterEnhancedColor == 0 && !NeedOneScanEach(first, second)) return merged;
-    const auto raise = [](long& resolution, long& position, long& size) {
-        const long kept = resolution > 300 ? 600 : 300;
+    const auto raise = [](int& resolution, int& position, int& size) {
+        const int kept = resolution > 300 ? 600 : 300;
         const Rational scale(kept, resolution);
         position = (position * scale).IntegerPart();
         size = (size * scale).IntegerPart();

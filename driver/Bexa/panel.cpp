@@ -6,7 +6,7 @@
 namespace {
 using PanelData = Command<BexaPanelData>;
 
-PanelData ReadPanel(Driver& driver, long identification = 0) {
+PanelData ReadPanel(Driver& driver, int identification = 0) {
     Command<ReadPanelCDB> cdb;
     PanelData panel;
     cdb.Set<"DataTypeQualifier">(identification);
@@ -23,8 +23,8 @@ PanelData ReadKeys(Driver& driver, const char* reader) {
 } // namespace
 
 // The scanner is asked once a second at most. Without paper there is nothing to press.
-long BexaDriver::GetScannerStatus(long request) {
-    constexpr long WithIdentification = 256;
+int BexaDriver::GetScannerStatus(int request) {
+    constexpr int WithIdentification = 256;
     ScannerCache& cache = m_Device.GetCache();
     if (const auto known = cache.GetPanelStatus()) return *known;
     PanelData panel;
@@ -33,7 +33,7 @@ long BexaDriver::GetScannerStatus(long request) {
     } catch (int code) {
         if (code != PixError::NoPage) throw;
     }
-    const long status = panel.Get<"StartKey">() * PanelStart | panel.Get<"StopKey">() * PanelStop |
+    const int status = panel.Get<"StartKey">() * PanelStart | panel.Get<"StopKey">() * PanelStop |
                         panel.Get<"NewFileKey">() * PanelSeparation;
     cache.StorePanelStatus(status);
     NotSeparateButton = panel.Get<"MFKey">();
@@ -63,7 +63,7 @@ OperationPanelRecord BexaDriver::ReadOperationPanel() {
 }
 
 void BexaDriver::SendOperationPanel(const OperationPanelRecord& record) {
-    constexpr long PanelDataType = 0x84;
+    constexpr int PanelDataType = 0x84;
     PanelData panel;
     panel.Set<"NewFileKey">(record.NewFileKey != 0);
     panel.Set<"CountOnlyKey">(record.CountOnlyKey != 0);

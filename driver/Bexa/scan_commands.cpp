@@ -41,7 +41,7 @@ void BexaDriver::ObjectPosition(int function) {
 }
 
 void BexaDriver::ScanCommand(bool bothSides, bool front) {
-    const long windows = bothSides ? 2 : 1;
+    const int windows = bothSides ? 2 : 1;
     Command<ScanCDB> cdb;
     cdb.Set<"TransferLength">(windows);
     Command<::ScanData> list;
@@ -64,7 +64,7 @@ void BexaDriver::AmountOfMargin() {
     m_AmountOfMargin[2] = margins.Get<"RightMargin">();
     m_AmountOfMargin[3] = margins.Get<"BottomMargin">();
     WriteDriverLogF(
-        "SCSI READ Command   -->>  AmountOfMargin  LeftMargin = %ld : TopMargin = %ld : RightMargin = %ld : "
-        "BottomMargin = %ld",
+        "SCSI READ Command   -->>  AmountOfMargin  LeftMargin = %d : TopMargin = %d : RightMargin = %d : "
+        "BottomMargin = %d",
         m_AmountOfMargin[0], m_AmountOfMargin[1], m_AmountOfMargin[2], m_AmountOfMargin[3]);
 }

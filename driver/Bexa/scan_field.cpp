@@ -15,13 +15,13 @@ AreaPixels InPixels(const InchArea& area, const Rational& resolution) {
     const auto pixels = [&](const Rational& inches) { return (inches * resolution).IntegerPart(); };
     return {pixels(area.x), pixels(area.y), pixels(area.width), pixels(area.length)};
 }
-bool IsSideways(long orientation) { return orientation == 2 || orientation == 4; }
+bool IsSideways(int orientation) { return orientation == 2 || orientation == 4; }
 
 // ---- The area that is wanted ----
 
 // What the host has set, for the window that is selected. Where the page is looked for, the whole sheet.
 InchArea HostArea(Driver& driver) {
-    const long window = driver.Window;
+    const int window = driver.Window;
     const Selected first(driver.Window, window ? window : 1);
     const bool fixed = driver.IsNoPageDetection();
     const auto read = [&](InchTagC& tag) { return fixed ? tag.Stored(0) : tag.GetChoice().defaultValue; };
@@ -48,7 +48,7 @@ InchArea TurnedToScanner(Driver& driver, const InchArea& area, const Rational& w
     return {start.x, start.y, end.x - start.x, end.y - start.y};
 }
 
-AreaPixels TurnedToScanner(const AreaPixels& area, const PaperPixels& paper, long orientation) {
+AreaPixels TurnedToScanner(const AreaPixels& area, const PaperPixels& paper, int orientation) {
     RECT rect{area.X, area.Y, area.X + area.Width, area.Y + area.Length};
     RotateRectByOrientation(paper.OutWidth, paper.OutLength, rect, orientation, 1);
     return {rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top};
@@ -78,18 +78,18 @@ InchArea FoundInScanner(Driver& driver) {
 // ---- Its place in the scanner ----
 
 // In pixels of the second resolution, if there is one, the margin is whole as well.
-long MarginPixels(Driver& driver, long resolution, long resolution2) {
-    const long margin = driver.Marginmm * 10 * resolution / 254;
+int MarginPixels(Driver& driver, int resolution, int resolution2) {
+    const int margin = driver.Marginmm * 10 * resolution / 254;
     return resolution2 ? margin * resolution2 / resolution * resolution / resolution2 : margin;
 }
 
-AreaPixels PlaceInScanner(const Driver& driver, const AreaPixels& area, long margin, long feedWidth, bool centred,
+AreaPixels PlaceInScanner(const Driver& driver, const AreaPixels& area, int margin, int feedWidth, bool centred,
                           const Rational& resolution) {
     const auto pixels = [&](const Rational& inches) { return (inches * resolution).IntegerPart(); };
-    const long offset =
+    const int offset =
         centred ? ((driver.m_MaxWidth * resolution - Rational(feedWidth)) / Rational(2)).IntegerPart() : 0;
-    const long left = std::max(area.X - margin + offset, 0l), top = area.Y - margin;
-    const long right = std::min(area.X + area.Width + margin + offset, pixels(driver.m_MaxWidth));
+    const int left = std::max(area.X - margin + offset, 0), top = area.Y - margin;
+    const int right = std::min(area.X + area.Width + margin + offset, pixels(driver.m_MaxWidth));
     return {left, top, std::max(right - left, pixels(driver.m_MinWidth)),
             std::max(area.Length + 2 * margin, pixels(driver.m_MinLength))};
 }
@@ -98,7 +98,7 @@ AreaPixels PlaceInScanner(const Driver& driver, const AreaPixels& area, long mar
 // Without a fixed size, as much as the sensor sees
 PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
     if (TagAutoSize == 1) {
-        constexpr long SensorDots = 7200;
+        constexpr int SensorDots = 7200;
         const InquiryInfo scanner = Inquiry(false);
         const Rational width(SensorDots, scanner.GetBasicX()), length(scanner.WindowLength, scanner.GetBasicY());
         const bool turnedByText =
@@ -107,14 +107,14 @@ PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
         return turned ? PaperSizeInfo{length, width, width, length} : PaperSizeInfo{width, length, width, length};
     }
     const PageDimensions page = PageSize.GetPageDimensions();
-    const long turn = asFed ? 1 : long(TotalOrientation);
+    const int turn = asFed ? 1 : int(TotalOrientation);
     const PageDimensions out = IsSideways(turn) || (turn >= 6 && turn <= 8) ? page.Turned() : page;
     const PageDimensions fed = IsSideways(turn) || turn == 5 ? page.Turned() : page;
     return {out.width, out.length, fed.width, fed.length};
 }
 
-long BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,
-                                  long resolution, bool asFed, long resolution2) {
+int BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,
+                                  int resolution, bool asFed, int resolution2) {
     if (resolution == 0) resolution = Rational(XResolution).IntegerPart();
     const bool fixedSize = TagAutoSize == 0, flatbed = fixedSize && DocumentPlace == FlatbedPlace;
     AreaPixels area{0, 0, paper.FeedWidth, paper.FeedLength};
@@ -133,7 +133,7 @@ long BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixe
         const bool detected = m_ScannerState.Is(bPageProcessingTagsPut);
         area = InPixels(detected ? Inches(FindDetectedArea(*this)) : FoundInScanner(*this), resolution);
     }
-    const long margin = fixedSize ? MarginPixels(*this, resolution, resolution2) : 0;
+    const int margin = fixedSize ? MarginPixels(*this, resolution, resolution2) : 0;
     area = PlaceInScanner(*this, area, margin, paper.FeedWidth, !flatbed, resolution);
     if (flatbed) { // its origin is the far corner
         area.X = paper.FeedWidth - (area.X + area.Width);
@@ -146,15 +146,15 @@ long BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixe
     return area.Width;
 }
 
-long BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,
-                                   long resolution, bool asFed, long resolution2) {
+int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,
+                                   int resolution, bool asFed, int resolution2) {
     if (resolution == 0) resolution = Rational(XResolution).IntegerPart();
     const bool fixedSize = TagAutoSize == 0, detected = !fixedSize && m_ScannerState.Is(bPageProcessingTagsPut);
     AreaPixels area{0, 0, (m_MaxWidth * resolution).IntegerPart(), (m_MaxLength * resolution).IntegerPart()};
     if (detected) {
         const DetectedArea& found = FindDetectedArea(*this);
         area = InPixels(Inches(found), resolution);
-        if (std::labs(found.lRotation - m_nWindowRotation) % 180 == 90) {
+        if (std::abs(found.lRotation - m_nWindowRotation) % 180 == 90) {
             std::swap(area.X, area.Y);
             std::swap(area.Width, area.Length);
         }
@@ -165,11 +165,11 @@ long BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPix
         area = InPixels(Inches(m_ScanAreaInches), resolution);
     }
     if (!detected) area = TurnedToScanner(area, paper, KorScanOrientation);
-    const long margin = fixedSize || detected ? MarginPixels(*this, resolution, resolution2) : 0;
+    const int margin = fixedSize || detected ? MarginPixels(*this, resolution, resolution2) : 0;
     area = PlaceInScanner(*this, area, margin, paper.FeedWidth, true, resolution);
 
     const bool recognised = RecognizeDirection != 0 && m_DirectionResult.bDetected;
-    const long rotation = recognised ? m_DirectionResult.lAngle : OrientationToDegrees(KorScanOrientation);
+    const int rotation = recognised ? m_DirectionResult.lAngle : OrientationToDegrees(KorScanOrientation);
     if (!asFed && rotation % 180 == 90) std::swap(area.Width, area.Length);
     territory.ImageXPositionPLUS = territory.ImageYPositionPLUS = 0;
     territory.ImageWidthPLUS = area.Width;

@@ -14,20 +14,20 @@ ScanSide GetScanSide(Driver& driver) {
 }
 
 // The window that is selected, and the one of the same number on the other side; the first one if there is none
-Sides<long> WindowsOfBothSides(Driver& driver) {
-    const long window = driver.Window;
+Sides<int> WindowsOfBothSides(Driver& driver) {
+    const int window = driver.Window;
     if (window >= 0) return {window, window > driver.WindowCountBack ? -1 : -window};
     return {-window > driver.WindowCountFront ? 1 : -window, window};
 }
 
 // Colour images keep all their colours. One side can be in colour, and the other one not.
-void SetColours(Driver& driver, Command<DefineScanModeDataDropOut>& page, long samples) {
-    const Sides<long> windows = WindowsOfBothSides(driver);
+void SetColours(Driver& driver, Command<DefineScanModeDataDropOut>& page, int samples) {
+    const Sides<int> windows = WindowsOfBothSides(driver);
     const auto isGrey = [&](bool back) { // the side that comes first has the form of the front window
         const Selected selected(driver.Window, back != (driver.ReverseScanType != 0) ? windows.back : windows.front);
-        return (samples > 0 ? samples : long(driver.SamplesPerPixel)) == 1;
+        return (samples > 0 ? samples : int(driver.SamplesPerPixel)) == 1;
     };
-    const auto read = [&](LongTag& colour, bool perWindow, long window) -> long {
+    const auto read = [&](LongTag& colour, bool perWindow, int window) -> int {
         const Selected selected(driver.Window, perWindow ? window : 1);
         return colour;
     };
@@ -43,11 +43,11 @@ void SetColours(Driver& driver, Command<DefineScanModeDataDropOut>& page, long s
 }
 
 // One level for both sides: the back's when only the back has automatic exposure
-long ExposureLevel(Driver& driver) {
-    const long level = driver.FilterAscBrightness;
+int ExposureLevel(Driver& driver) {
+    const int level = driver.FilterAscBrightness;
     if (!driver.m_bBothSides || driver.FilterAsc != 0) return level;
     const Selected selected(driver.Window, WindowsOfBothSides(driver).back);
-    return driver.FilterAsc != 0 ? long(driver.FilterAscBrightness) : level;
+    return driver.FilterAsc != 0 ? int(driver.FilterAscBrightness) : level;
 }
 
 Command<DefineScanModeDateData> Now() {
@@ -82,7 +82,7 @@ void SendFeeding(Driver& driver, bool batch, bool scanning) {
     const bool separates = driver.m_ScannerSeparation.Get() == CScannerSeparation::ThisPage;
     if (separates) driver.ExchangePanelField(&OperationPanelRecord::NewFileKey, 0); // the key has done its work
     const bool prescan = driver.TagPreScan != 0;
-    const long pages = static_cast<unsigned short>(driver.m_lScanAheadPagesLeft);
+    const int pages = static_cast<unsigned short>(driver.m_lScanAheadPagesLeft);
     driver.m_wMaxDocuments =
         static_cast<unsigned short>(prescan ? 1 : driver.ImageCountToPageCount(pages, driver.m_bBothSides));
     driver.m_bBatchMode = !prescan && (scanning ? driver.m_bBatchMode.load() : batch);
@@ -119,7 +119,7 @@ void SendAccessories(Driver& driver) {
 
     SendPage(driver, Now());
     int count = 0;
-    long counter1 = driver.EndorserIncStart, counter2 = driver.EndorserIncStart2;
+    int counter1 = driver.EndorserIncStart, counter2 = driver.EndorserIncStart2;
     driver.GetEndorserCounterDigits(count, counter1, counter2); // the scanner has counted on
     driver.DefineImprinter(counter1, counter2);
 }
@@ -127,7 +127,7 @@ void SendAccessories(Driver& driver) {
 
 // ---- Before a batch, and once more when a page is taken again from the scanner's memory ----
 
-void BexaDriver::DefineScanMode(bool batch, long samples, long /*bits*/) {
+void BexaDriver::DefineScanMode(bool batch, int samples, int /*bits*/) {
     const bool scanning = m_ScannerState.Is(bScan);
     SendFeeding(*this, batch, scanning);
 
@@ -144,7 +144,7 @@ void BexaDriver::DefineScanMode(bool batch, long samples, long /*bits*/) {
 
 // ---- Single settings ----
 
-long BexaDriver::SetScanModeFlags(long value, bool query) {
+int BexaDriver::SetScanModeFlags(int value, bool query) {
     auto page = ReadPage<BexaDefineScanModeData>(*this, false);
     if (query) return page.Get<"MF">();
     page.Set<"MF">(value == 1);
@@ -153,10 +153,10 @@ long BexaDriver::SetScanModeFlags(long value, bool query) {
     return value;
 }
 
-void BexaDriver::DefineImprinter(long counter1, long counter2) {
+void BexaDriver::DefineImprinter(int counter1, int counter2) {
     const ImprinterText text = EndorserString.ToScannerString(counter1, counter2);
     if (text.HasFailed()) ThrowError(PixError::Parameter);
-    const long orientation = EndorserOrientation;
+    const int orientation = EndorserOrientation;
 
     Command<ScanModeDataImprinter> page;
     const Bytes string = page.GetBytes<"String">();

@@ -13,13 +13,13 @@ enum BiLevelMode { EnhancedText = 1, Dithered };
 using WindowData = Command<BexaSetWindowData>;
 
 // Contrast 1 to 7 lies between 1 and 255 for the scanner.
-long ScannerContrast(long contrast) { return contrast ? (contrast - 1) * 254 / 6 + 1 : 0; }
+int ScannerContrast(int contrast) { return contrast ? (contrast - 1) * 254 / 6 + 1 : 0; }
 
-void SetFormat(WindowData& window, Composition composition, long bits) {
+void SetFormat(WindowData& window, Composition composition, int bits) {
     window.Set<"ImageComposition">(composition);
     window.Set<"BitsPerPixel">(bits);
 }
-void SetExposure(WindowData& window, long brightness, long contrast) {
+void SetExposure(WindowData& window, int brightness, int contrast) {
     window.Set<"Brightness">(brightness);
     window.Set<"Threshold">(brightness);
     window.Set<"Contrast">(ScannerContrast(contrast));
@@ -30,8 +30,8 @@ void SetEnhancedText(Driver& driver, WindowData& window) {
 }
 
 void SetFormatOfSettings(Driver& driver, WindowData& window) {
-    constexpr long JpegOfScanner = 0x80, AutomaticExposure = 3;
-    const long samples = driver.SamplesPerPixel, bits = driver.BitsPerSample;
+    constexpr int JpegOfScanner = 0x80, AutomaticExposure = 3;
+    const int samples = driver.SamplesPerPixel, bits = driver.BitsPerSample;
     if (bits != 1 && driver.TagPreScan == 0 && driver.Compression == Jpeg) {
         window.Set<"CompressionType">(JpegOfScanner);
         window.Set<"CompressionArgument">(driver.JpegCompressionFactor);
@@ -46,23 +46,23 @@ void SetFormatOfSettings(Driver& driver, WindowData& window) {
     if (driver.FilterAsc == 1) window.Set<"AEmode">(AutomaticExposure);
 }
 
-void SetFormatOfCaller(Driver& driver, WindowData& window, long samples, long bits, long biLevelMode) {
+void SetFormatOfCaller(Driver& driver, WindowData& window, int samples, int bits, int biLevelMode) {
     if (samples != 1 || bits != 1) return SetFormat(window, samples == 1 ? Grey : Colour, bits);
     if (biLevelMode == EnhancedText) return SetEnhancedText(driver, window);
     SetFormat(window, biLevelMode == Dithered ? Halftone : LineArt, 1);
 }
 
 // The text was found upside down or sideways: the image is turned so that it can be read, if the user's turn allows it.
-long UprightRotation(Driver& driver) {
-    const auto backFrom = [](long orientation) { return 360 - (orientation - 1) % 4 * 90; };
-    const long orientation = driver.TotalOrientation;
-    const long ofUser = backFrom(orientation) % 360;
-    const long upright = (ofUser + backFrom(driver.RecognizedAngle)) % 360;
-    const long axis = orientation & 5 ? orientation & 5 : 2;
+int UprightRotation(Driver& driver) {
+    const auto backFrom = [](int orientation) { return 360 - (orientation - 1) % 4 * 90; };
+    const int orientation = driver.TotalOrientation;
+    const int ofUser = backFrom(orientation) % 360;
+    const int upright = (ofUser + backFrom(driver.RecognizedAngle)) % 360;
+    const int axis = orientation & 5 ? orientation & 5 : 2;
     return upright == (axis - 1) * 90 || upright == (axis + 1) * 90 ? upright : ofUser;
 }
 
-long WindowRotation(Driver& driver, bool front) {
+int WindowRotation(Driver& driver, bool front) {
     if (!driver.m_ScannerState.Is(bScan))
         return driver.RecognizeDirection != 0 && driver.m_DirectionResult.bDetected ? UprightRotation(driver)
                                                                                     : driver.GetImageRotation(true);
@@ -71,21 +71,21 @@ long WindowRotation(Driver& driver, bool front) {
 }
 
 // All that the scanner can see, from some millimetres above the sheet
-AreaPixels WholeField(Driver& driver, long unit) {
-    constexpr long FoundInImage = 1;
-    long margin = driver.Deskew != 0 ? driver.GetDeskewMargin() : long(driver.Marginmm);
+AreaPixels WholeField(Driver& driver, int unit) {
+    constexpr int FoundInImage = 1;
+    int margin = driver.Deskew != 0 ? driver.GetDeskewMargin() : int(driver.Marginmm);
     if (margin < 0 && driver.TagAutoSizeMedthod == FoundInImage) margin = 0;
     return {0, -(margin * 10 * unit / 254), driver.GetInquiryWidthPixels(unit), driver.GetMaxLengthPixels(unit)};
 }
 
-AreaPixels WantedArea(Driver& driver, ScanAreaRecord& found, long unit, long x, long y) {
+AreaPixels WantedArea(Driver& driver, ScanAreaRecord& found, int unit, int x, int y) {
     const bool fixedSize = driver.TagAutoSize == 0;
     if (!fixedSize && !found.bSizeNotice) return WholeField(driver, unit);
 
     // A page that will be taken from the scanner's memory again is scanned with nothing cut off.
     const bool keptInScanner = fixedSize && driver.m_ReSamplingSides.IsBoth() && !driver.m_ScannerState.Is(bScan);
-    const long margin = driver.Marginmm;
-    const Selected cut(driver.Marginmm, keptInScanner ? std::max(margin, 0l) : margin);
+    const int margin = driver.Marginmm;
+    const Selected cut(driver.Marginmm, keptInScanner ? std::max(margin, 0) : margin);
     const ImageTerritoryInfo territory = driver.ImageTerritoryPLUS_Margin(
         driver.GetPaperSizePixels(unit), driver.GetDeskewMargin(), unit, keptInScanner ? 0 : x);
     const AreaPixels area{territory.TrueImageXPositionPLUS, territory.TrueImageYPositionPLUS,
@@ -119,26 +119,26 @@ void BexaDriver::SetDefaultWindow() {
     WriteDriverLog("SetWindow");
 }
 
-void BexaDriver::SetWindow(bool back, long samples, long bits, long xResolution, long yResolution, long biLevelMode) {
-    constexpr long ExposureOfScanner = 128;
-    const long number = std::max(std::labs(Window), 1l);
+void BexaDriver::SetWindow(bool back, int samples, int bits, int xResolution, int yResolution, int biLevelMode) {
+    constexpr int ExposureOfScanner = 128;
+    const int number = std::max(std::abs(Window), 1);
     const bool negative = back != (ReverseScanType != 0);
-    const Selected selected(Window, TagReadPage & SidesCode::SkipBlank ? long(Window) : negative ? -number : number);
+    const Selected selected(Window, TagReadPage & SidesCode::SkipBlank ? int(Window) : negative ? -number : number);
 
     ScanAreaRecord& found = m_MultiScanState.AreaOf(!back);
     const bool scanning = m_ScannerState.Is(bScan);
     const ScopedValue side(m_bKor_Front, !back); // a page that lies sideways has its area elsewhere on its back
-    const long rotation = WindowRotation(*this, !back);
-    const long x = xResolution ? xResolution : Rational(XResolution).IntegerPart();
-    const long y = yResolution ? yResolution : Rational(YResolution).IntegerPart();
+    const int rotation = WindowRotation(*this, !back);
+    const int x = xResolution ? xResolution : Rational(XResolution).IntegerPart();
+    const int y = yResolution ? yResolution : Rational(YResolution).IntegerPart();
     AreaPixels area = WantedArea(*this, found, m_wBaseResolution, x, y);
     RECT& scanned = m_WindowRect.of(!back);
     if (!scanning)
         scanned = {area.X, area.Y, area.X + area.Width, area.Y + area.Length};
     else if (TagAutoSize == 0 || found.bSizeNotice)
         MoveInside(area, scanned);
-    WriteDriverLogF("SetWindowData  XAxisUpperLeft=%ld, YAxisUpperLeft=%ld, WindowWidth=%ld, WindowLength=%ld, "
-                    "XAxisResolution=%ld, YAxisResolution=%ld",
+    WriteDriverLogF("SetWindowData  XAxisUpperLeft=%d, YAxisUpperLeft=%d, WindowWidth=%d, WindowLength=%d, "
+                    "XAxisResolution=%d, YAxisResolution=%d",
                     area.X, area.Y, area.Width, area.Length, x, y);
 
     WindowData window;
@@ -151,7 +151,7 @@ void BexaDriver::SetWindow(bool back, long samples, long bits, long xResolution,
     window.Set<"WindowLength">(area.Length);
     window.Set<"Rotation">(rotation);
     window.Set<"GRC">(Gamma != 0);
-    SetExposure(window, FilterAsc != 0 ? ExposureOfScanner : long(Brightness), Contrast & 0xFF);
+    SetExposure(window, FilterAsc != 0 ? ExposureOfScanner : int(Brightness), Contrast & 0xFF);
     if (samples == 0 && bits == 0)
         SetFormatOfSettings(*this, window);
     else

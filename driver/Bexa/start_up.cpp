@@ -3,7 +3,7 @@
 #include "driver/driver_log.h"
 
 namespace {
-enum Model : long { TQ7730X = 150, TQ3410, TQ5520 };
+enum Model : int { TQ7730X = 150, TQ3410, TQ5520 };
 
 constexpr DeviceListEntry Devices[] = {
     {"ORVIK TQ-7730X SCSI", TQ7730X, DeviceListEntry::Scsi}, {"ORVIK TQ-3410 SCSI", TQ3410, DeviceListEntry::Scsi},

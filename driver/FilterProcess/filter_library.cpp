@@ -29,7 +29,7 @@ void CFilterLibrary::Load(const std::string& name) {
     m_hModule = LoadSharedLibrary(name);
     if (!m_hModule) {
         const DWORD error = GetLastError();
-        Fail(PixError::NoLibrary, FormatText("A required .DLL file, %s, was not found.\r\n%s\r\n(%lu)", name.c_str(),
+        Fail(PixError::NoLibrary, FormatText("A required .DLL file, %s, was not found.\r\n%s\r\n(%u)", name.c_str(),
                                          SystemText(error).c_str(), error));
     }
     WriteDriverLogF("LoadLibrary(\"%s\") return 0x%p", name.c_str(), static_cast<void*>(m_hModule));
@@ -40,7 +40,7 @@ FARPROC CFilterLibrary::FindProc(const char* name, bool required) const {
     const FARPROC function = GetProcAddress(m_hModule, name);
     if (function || !required) return function;
     const DWORD error = GetLastError();
-    Fail(PixError::IllegalLibrary, FormatText("Illegal library : %s (%s)\r\n%s\r\n(%lu)", m_szName.c_str(), name,
+    Fail(PixError::IllegalLibrary, FormatText("Illegal library : %s (%s)\r\n%s\r\n(%u)", m_szName.c_str(), name,
                                           SystemText(error).c_str(), error));
 }
 
@@ -52,11 +52,11 @@ CImageInfo* CFilterRequest::GetFilterImage(CFilterParams* requests, CImageInfo* 
 
 CFilter::CFilter(const std::string& library) {
     m_Library.Load(library);
-    m_pGetLastError = m_Library.GetProc<long (*)()>("IpGetLastError", false);
+    m_pGetLastError = m_Library.GetProc<int (*)()>("IpGetLastError", false);
 }
 
 void CFilter::ThrowLibraryError() const {
-    constexpr long NoMemory = 8;
-    if (const long error = m_pGetLastError ? m_pGetLastError() : 0)
+    constexpr int NoMemory = 8;
+    if (const int error = m_pGetLastError ? m_pGetLastError() : 0)
         ThrowError(error == NoMemory ? PixError::NoMemory : PixError::Software);
 }

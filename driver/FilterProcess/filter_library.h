@@ -28,7 +28,7 @@ public:
     virtual ~CFilterRequest() = default;
     virtual bool IsRequired() const { return false; }
     virtual ImageRequest GetParam() const { return {}; }
-    virtual long GetTagId() const { return 0; }
+    virtual int GetTagId() const { return 0; }
     CImageInfo* GetFilterImage(CFilterParams* requests, CImageInfo* page) const;
 };
 
@@ -37,13 +37,13 @@ public:
 class CFilter : public CFilterRequest {
 public:
     explicit CFilter(const std::string& library = "KORIP.DLL");
-    virtual long Start(CImageInfo& /*destination*/, CImageInfo& /*source*/) { return 0; }
-    virtual long Continue(CImageInfo& /*destination*/, CImageInfo& /*source*/) { return 0; }
-    virtual long Finish(CImageInfo& /*destination*/, CImageInfo& /*source*/) { return 0; }
-    virtual long Process(CImageInfo& /*destination*/, CImageInfo& /*source*/) { return 0; }
+    virtual int Start(CImageInfo& /*destination*/, CImageInfo& /*source*/) { return 0; }
+    virtual int Continue(CImageInfo& /*destination*/, CImageInfo& /*source*/) { return 0; }
+    virtual int Finish(CImageInfo& /*destination*/, CImageInfo& /*source*/) { return 0; }
+    virtual int Process(CImageInfo& /*destination*/, CImageInfo& /*source*/) { return 0; }
 protected:
     void ThrowLibraryError() const; // the failure of the last call, if any
     CFilterLibrary m_Library;
 private:
-    long (*m_pGetLastError)();
+    int (*m_pGetLastError)();
 };

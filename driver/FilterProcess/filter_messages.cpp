@@ -9,7 +9,7 @@ namespace {
 using P = FilterParameter;
 
 // Settings that describe the scanned data go no further: the host gets those of the finished image.
-struct StoredTag { int id; long P::* value; bool passedOn; };
+struct StoredTag { int id; int P::* value; bool passedOn; };
 constexpr StoredTag StoredTags[] = {
     {TagId::ImageWidth, &P::Width, false}, {TagId::ImageLength, &P::Length, false},
     {TagId::BitsPerSample, &P::BitsPerSample, false}, {TagId::Compression, &P::Comp, true},
@@ -115,7 +115,7 @@ void SDK_DRIVERC::PutExtraQueueFromExtInfoQueue() {
 void SDK_DRIVERC::SendImageParameter(const FilterParameter& parameter) {
     WriteDriverLog("CustomFilterPages Image Parameter Send");
     if (m_bEnding) ThrowError(PixError::Software);
-    const auto send = [this](int id, long value) { PutBuffer(m_qExtra, std::make_unique<SDKMsgTagLongC>(id, value)); };
+    const auto send = [this](int id, int value) { PutBuffer(m_qExtra, std::make_unique<SDKMsgTagLongC>(id, value)); };
     const bool colour = parameter.TrueSamplesPerPixel == 3;
     send(TagId::BitsPerSample, parameter.TrueBitsPerSample);
     send(TagId::SamplesPerPixel, parameter.TrueSamplesPerPixel);

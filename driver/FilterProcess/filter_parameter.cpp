@@ -11,18 +11,18 @@ bool FilterParameter::NeedsPageProcessing() const {
            Is(FilterState::Barcode) || Is(FilterState2::AddOn) || IsJpeg();
 }
 
-long FilterParameter::GetInputLines(long bytes) const {
-    const long line = GetInputLineSync();
+int FilterParameter::GetInputLines(int bytes) const {
+    const int line = GetInputLineSync();
     if (line <= 0) return 0;
     if (bytes % line != 0) MessageBoxA(nullptr, "line packing error", "filter thread detected error", MB_OK);
     return bytes / line;
 }
 
-long FilterParameter::ClipToRemainingLines(long lines) const {
-    return std::clamp(Length - m_lDeliveredLines, 0l, std::max(lines, 0l));
+int FilterParameter::ClipToRemainingLines(int lines) const {
+    return std::clamp(Length - m_lDeliveredLines, 0, std::max(lines, 0));
 }
 
 void FilterParameter::KeepLinesBelowTopOffset(CImageInfo& block) const {
-    const long below = std::clamp(m_lReceivedLines - UpperOffsetLine, 0l, block.GetHeight());
+    const int below = std::clamp(m_lReceivedLines - UpperOffsetLine, 0, block.GetHeight());
     block.DeleteLines(0, block.GetHeight() - below);
 }

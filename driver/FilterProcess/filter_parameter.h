@@ -7,60 +7,60 @@
 #include <memory>
 
 // Bits of ScannerState: the processing that the page asks for
-enum class FilterState : unsigned long {
+enum class FilterState : unsigned {
     Deskew = 0x1, AutoSize = 0x8, PreScan = 0x10, BlankSkip = 0x20, AutoContrast = 0x40, AutoBrightness = 0x80,
     Margin = 0x100, NotchErase = 0x200, DustErase = 0x400, Front = 0x800, Dither = 0x1000, Gamma = 0x2000,
     Median = 0x20000, TextEnhanced = 0x40000, SmoothingColor = 0x200000, PageRotation = 0x400000, Spread = 0x800000,
     ScannerShading = 0x1000000, ScannerGamma = 0x2000000, ScannerEdge = 0x4000000, Barcode = 0x10000000,
     PatchCode = 0x80000000
 };
-enum class FilterState2 : unsigned long { BlankSkip = 0x1, PreScan = 0x2, ThinLine = 0x4, AddOn = 0x8 };
+enum class FilterState2 : unsigned { BlankSkip = 0x1, PreScan = 0x2, ThinLine = 0x4, AddOn = 0x8 };
 
 class FilterParameter {
 public:
     // The data as the scanner delivers it
-    long Width = 0, Length = 0;                 // pixels, lines
-    long TransferWidthSync = 0;                 // bytes a line of one plane
-    long BitsPerSample = 0, TrueSamplesPerPixel = 0;
-    long UsedBitsPerSample = 0;                 // bits that carry data
-    long Comp = 0, Fillorder = 0;
+    int Width = 0, Length = 0;                 // pixels, lines
+    int TransferWidthSync = 0;                 // bytes a line of one plane
+    int BitsPerSample = 0, TrueSamplesPerPixel = 0;
+    int UsedBitsPerSample = 0;                 // bits that carry data
+    int Comp = 0, Fillorder = 0;
     Rational XRes, YRes;                        // dots per inch
     Rational ImageWidthRatio{1}, ImageLengthRatio{1}; // its scale against the output
-    long UpperOffsetLine = 0, LowerOffsetLine = 0;    // lines above and below the page
-    long ScanPageWidth = 0, ScanPageLength = 0; // the sheet; it lies in the middle of the sensor
-    long ImageSensorValidWidth = 0;             // pixels
-    long AbsoluteXPosition = 0, AbsoluteYPosition = 0;
+    int UpperOffsetLine = 0, LowerOffsetLine = 0;    // lines above and below the page
+    int ScanPageWidth = 0, ScanPageLength = 0; // the sheet; it lies in the middle of the sensor
+    int ImageSensorValidWidth = 0;             // pixels
+    int AbsoluteXPosition = 0, AbsoluteYPosition = 0;
 
     // The page that is wanted
-    long XPosition = 0, YPosition = 0, TrueWidth = 0, TrueLength = 0; // cut out of the sheet
-    long AddScaleWidth = 0, AddScaleLength = 0; // the final image, before a quarter turn
-    long SamplesPerPixel = 0, TrueBitsPerSample = 0;
-    long Photo = 0;                             // 0 white is zero, 1 black is zero, 2 RGB
-    long Planar = 0;
-    long Page_Packing_Mode = 0;
+    int XPosition = 0, YPosition = 0, TrueWidth = 0, TrueLength = 0; // cut out of the sheet
+    int AddScaleWidth = 0, AddScaleLength = 0; // the final image, before a quarter turn
+    int SamplesPerPixel = 0, TrueBitsPerSample = 0;
+    int Photo = 0;                             // 0 white is zero, 1 black is zero, 2 RGB
+    int Planar = 0;
+    int Page_Packing_Mode = 0;
 
     // What is to be done with it
-    unsigned long ScannerState = 0, ScannerState2 = 0;
-    long NegaPosi = 0;                          // 2: judged for each page,
-    long NegaPosiJudge = 0;                     // with this outcome
-    long Brightness = 0, Contrast = 0;          // brightness -3: automatic
-    long AEFaintAdjustment = 0;
-    long EdgeEmphasis = 0, ColorEmphasis = 0, FrontDropOut = 0, BackDropOut = 0;
-    long TextEnhancedMode = 0, TextEnhancedBrightness = 0;
-    long Margin = 0, BorderMode = 0, BoderMaginMM = 0;
-    long CropDetect = 0, CropMethod = 0;
-    long CondenserLensPosition = 0, TransparencyType = 0;
+    unsigned ScannerState = 0, ScannerState2 = 0;
+    int NegaPosi = 0;                          // 2: judged for each page,
+    int NegaPosiJudge = 0;                     // with this outcome
+    int Brightness = 0, Contrast = 0;          // brightness -3: automatic
+    int AEFaintAdjustment = 0;
+    int EdgeEmphasis = 0, ColorEmphasis = 0, FrontDropOut = 0, BackDropOut = 0;
+    int TextEnhancedMode = 0, TextEnhancedBrightness = 0;
+    int Margin = 0, BorderMode = 0, BoderMaginMM = 0;
+    int CropDetect = 0, CropMethod = 0;
+    int CondenserLensPosition = 0, TransparencyType = 0;
     std::shared_ptr<DETECT_BARCODE_INFO> lpDetectBarcodeInfo; // null: no barcodes are wanted
     std::shared_ptr<ADDONINFO> lpAddonInfo;                   // null: no text goes into the image
 
-    long FilterIndex = 0;                       // the filter context that works on it
-    long m_lReceivedLines = 0, m_lDeliveredLines = 0;
+    int FilterIndex = 0;                       // the filter context that works on it
+    int m_lReceivedLines = 0, m_lDeliveredLines = 0;
 
     void Clear() { *this = {}; }
     void ClearLineCounters() { m_lReceivedLines = m_lDeliveredLines = 0; }
 
-    bool Is(FilterState state) const { return ScannerState & static_cast<unsigned long>(state); }
-    bool Is(FilterState2 state) const { return ScannerState2 & static_cast<unsigned long>(state); }
+    bool Is(FilterState state) const { return ScannerState & static_cast<unsigned>(state); }
+    bool Is(FilterState2 state) const { return ScannerState2 & static_cast<unsigned>(state); }
     bool IsFrontSide() const { return Is(FilterState::Front); }
     bool IsAutoBrightness() const { return Brightness == -3; }
     bool IsAutoNegaPosi() const { return NegaPosi == 2; }
@@ -71,17 +71,17 @@ public:
     bool IsJpeg() const { return Comp == 6; }
     bool NeedsPageProcessing() const; // the whole page must be there before its first step
 
-    long GetBrightness() const { return Brightness > 0 ? Brightness : 128; }
-    long GetDropOut() const { return IsFrontSide() ? FrontDropOut : BackDropOut; }
-    long GetTotalOffsetLines() const { return UpperOffsetLine + LowerOffsetLine; }
-    long GetFinalWidth() const { return Is(FilterState::PageRotation) ? AddScaleLength : AddScaleWidth; }
-    long GetFinalLength() const { return Is(FilterState::PageRotation) ? AddScaleWidth : AddScaleLength; }
+    int GetBrightness() const { return Brightness > 0 ? Brightness : 128; }
+    int GetDropOut() const { return IsFrontSide() ? FrontDropOut : BackDropOut; }
+    int GetTotalOffsetLines() const { return UpperOffsetLine + LowerOffsetLine; }
+    int GetFinalWidth() const { return Is(FilterState::PageRotation) ? AddScaleLength : AddScaleWidth; }
+    int GetFinalLength() const { return Is(FilterState::PageRotation) ? AddScaleWidth : AddScaleLength; }
 
     // Lines of the page as its blocks come in and go out
-    long GetInputSync() const { return TransferWidthSync; }
-    long GetInputLineSync() const { return TransferWidthSync * TrueSamplesPerPixel; } // of all planes
-    long GetInputLines(long bytes) const; // tells the user when they are not whole lines
-    long AlignToInputSync(long bytes) const { return GetInputSync() > 0 ? bytes / GetInputSync() * GetInputSync() : 0; }
-    long ClipToRemainingLines(long lines) const;
+    int GetInputSync() const { return TransferWidthSync; }
+    int GetInputLineSync() const { return TransferWidthSync * TrueSamplesPerPixel; } // of all planes
+    int GetInputLines(int bytes) const; // tells the user when they are not whole lines
+    int AlignToInputSync(int bytes) const { return GetInputSync() > 0 ? bytes / GetInputSync() * GetInputSync() : 0; }
+    int ClipToRemainingLines(int lines) const;
     void KeepLinesBelowTopOffset(CImageInfo& block) const;
 };

@@ -1,4 +1,4 @@
 // Which part of its page a filter step is given
 #pragma once
 
-enum FilterStepFlags : long { FirstBlock = 1, LastBlock = 2, WholePage = 4 };
+enum FilterStepFlags : int { FirstBlock = 1, LastBlock = 2, WholePage = 4 };

@@ -31,7 +31,7 @@ private:
     void FinishPage();
     void FinishJpegPage();
     void FinishImage();
-    ImagePtr MakeWhite(long lines);
+    ImagePtr MakeWhite(int lines);
     void EndPipeline();
     void NextPage();
 
@@ -97,9 +97,9 @@ void PageFilter::StartPage() {
 void PageFilter::TakeData(DataMsgPtr data) {
     StartPage();
     if (m_Parameter.IsJpeg()) return m_Jpeg.PutBufferData(std::move(data));
-    data->SetSize(size_t(m_Parameter.AlignToInputSync(long(data->GetSize()))));
+    data->SetSize(size_t(m_Parameter.AlignToInputSync(int(data->GetSize()))));
     if (data->GetSize() == 0) return;
-    m_Parameter.m_lReceivedLines += m_Parameter.GetInputLines(long(data->GetSize()));
+    m_Parameter.m_lReceivedLines += m_Parameter.GetInputLines(int(data->GetSize()));
     ImagePtr block = m_Driver.CreateImageInfoFromMessage(*data, m_Parameter);
     if (!block) ThrowError(PixError::NoMemory);
     data.reset();
@@ -137,7 +137,7 @@ void PageFilter::FinishJpegPage() {
 }
 
 // Lines that the scanner did not deliver, in the form in which it would have
-ImagePtr PageFilter::MakeWhite(long lines) {
+ImagePtr PageFilter::MakeWhite(int lines) {
     const bool isBiLevel = m_Parameter.TrueBitsPerSample == 1;
     auto white = std::make_unique<CImageInfo>(m_Parameter.Width, m_Parameter.GetInputLineSync(), lines,
                                               m_Parameter.BitsPerSample, m_Parameter.TrueSamplesPerPixel, 0);
@@ -152,7 +152,7 @@ void PageFilter::FinishImage() {
         StartPage();
     }
     if (std::exchange(m_bWholePage, false)) {
-        const long missing = m_Parameter.Length - m_Parameter.m_lReceivedLines;
+        const int missing = m_Parameter.Length - m_Parameter.m_lReceivedLines;
         const bool isCutLater = m_Parameter.Is(FilterState::Deskew) || m_Parameter.Is(FilterState::AutoSize);
         if (missing > 0 && !isCutLater) m_Blocks.AddTail(MakeWhite(missing));
         WriteDriverLog("CustomFilterPages Image Data (1Page) Send");
@@ -163,7 +163,7 @@ void PageFilter::FinishImage() {
             m_Driver.SendImageData1M(std::move(page), m_Parameter);
         }
     }
-    const long missing = m_Parameter.GetFinalLength() - m_Parameter.m_lDeliveredLines;
+    const int missing = m_Parameter.GetFinalLength() - m_Parameter.m_lDeliveredLines;
     if (missing <= 0) return;
     ImagePtr fill = m_Driver.BlockFilterProcess(MakeWhite(missing), m_Parameter);
     if (fill->GetHeight() > missing) fill->SetHeight(missing);

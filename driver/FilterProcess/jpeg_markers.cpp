@@ -11,12 +11,12 @@ static Bytes FindJpegMarker(Bytes data, int code) {
     return {};
 }
 
-bool JpegSof0Size(Bytes data, long width, long height) {
+bool JpegSof0Size(Bytes data, int width, int height) {
     constexpr int FrameHeader = 0xC0;
     constexpr size_t Height = 5, Width = 7, End = 9;
     const Bytes frame = FindJpegMarker(data, FrameHeader);
     if (frame.size() < End) return false;
-    const auto write = [&](size_t at, long value) {
+    const auto write = [&](size_t at, int value) {
         if (value <= 0) return;
         frame[at] = static_cast<unsigned char>(value >> 8);
         frame[at + 1] = static_cast<unsigned char>(value);

@@ -2,4 +2,4 @@
 #pragma once
 #include "KorClassLib/bytes.h"
 
-bool JpegSof0Size(Bytes data, long width, long height); // writes the sizes above 0; false: no frame header
+bool JpegSof0Size(Bytes data, int width, int height); // writes the sizes above 0; false: no frame header

@@ -5,15 +5,15 @@
 #include <cstring>
 
 // Cuts the page out of the scanned image. With a page that still has to be found, later steps do it.
-ImagePtr SDK_DRIVERC::FLTRowWindow(ImagePtr image, FilterParameter& parameter, long flags) {
+ImagePtr SDK_DRIVERC::FLTRowWindow(ImagePtr image, FilterParameter& parameter, int flags) {
     if (!image) return nullptr;
-    const long sensor = parameter.ImageSensorValidWidth;
+    const int sensor = parameter.ImageSensorValidWidth;
     if (parameter.Is(FilterState::Deskew) || parameter.Is(FilterState::AutoSize)) {
         if (sensor > 0 && sensor < image->GetWidth()) image->SetWidth(sensor);
         return image;
     }
     if (flags & WholePage) image->DeleteLines(0, parameter.UpperOffsetLine);
-    const long left = std::max((sensor - parameter.ScanPageWidth) / 2, 0l) + parameter.XPosition;
+    const int left = std::max((sensor - parameter.ScanPageWidth) / 2, 0) + parameter.XPosition;
     image->SetWidth(parameter.TrueWidth);
     image->PackLines(left);
     if (flags & FirstBlock) image->DeleteLines(0, parameter.YPosition);
@@ -22,7 +22,7 @@ ImagePtr SDK_DRIVERC::FLTRowWindow(ImagePtr image, FilterParameter& parameter, l
 }
 
 // The same picture on a wider white page
-static ImagePtr WidenedImage(const CImageInfo& image, long width) {
+static ImagePtr WidenedImage(const CImageInfo& image, int width) {
     auto wide = std::make_unique<CImageInfo>(
         CImageInfo::Aligned(width, image.GetHeight(), image.GetBps(), image.GetSpp(), image.GetRGBOrder()));
     wide->SetPolarity(image.IsWhiteZero());
@@ -32,9 +32,9 @@ static ImagePtr WidenedImage(const CImageInfo& image, long width) {
     return wide;
 }
 
-ImagePtr SDK_DRIVERC::FLTFinish(ImagePtr image, FilterParameter& parameter, long) {
+ImagePtr SDK_DRIVERC::FLTFinish(ImagePtr image, FilterParameter& parameter, int) {
     if (!image) return nullptr;
-    const long width = parameter.GetFinalWidth();
+    const int width = parameter.GetFinalWidth();
     if (width > image->GetWidth())
         image = WidenedImage(*image, width);
     else

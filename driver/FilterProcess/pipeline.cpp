@@ -5,7 +5,7 @@
 
 namespace {
 struct Step {
-    ImagePtr (Driver::*run)(ImagePtr, FilterParameter&, long flags);
+    ImagePtr (Driver::*run)(ImagePtr, FilterParameter&, int flags);
     const char* dump; // registry value: the number of the next dump of its result; 0 or missing: none
 };
 constexpr Step Steps[] = {{&Driver::FLTRowWindow, "RowDebug"}};
@@ -16,7 +16,7 @@ void DumpImage(Driver& driver, const CImageInfo& image, const char* name) {
     char folder[256] = "", file[320];
     GetTempPathA(sizeof folder, folder);
     const bool isDeep = image.GetBps() == 16;
-    std::snprintf(file, sizeof file, "%s%s%03lu.%s", folder, name, number, isDeep ? "tif" : "bmp");
+    std::snprintf(file, sizeof file, "%s%s%03u.%s", folder, name, number, isDeep ? "tif" : "bmp");
     isDeep ? image.SaveTiff(file) : image.SaveBmp(file);
     driver.m_lpregGeneral->SetDword(number + 1, name);
 }
@@ -35,9 +35,9 @@ FilterContext& SDK_DRIVERC::GetFilterContext() {
 
 void SDK_DRIVERC::BeginFilterProcess(FilterParameter& parameter) {
     FilterContext& context = GetFilterContext();
-    parameter.FilterIndex = &context - m_FilterContexts;
-    WriteDriverLogF("BeginFilterProcess Width=%ld Length=%ld XRes=%ld nFilterIndex=%ld", parameter.Width,
-                    parameter.Length, long(parameter.XRes.IntegerPart()), parameter.FilterIndex);
+    parameter.FilterIndex = static_cast<int>(&context - m_FilterContexts);
+    WriteDriverLogF("BeginFilterProcess Width=%d Length=%d XRes=%d nFilterIndex=%d", parameter.Width,
+                    parameter.Length, int(parameter.XRes.IntegerPart()), parameter.FilterIndex);
     context = {std::make_unique<CFilter>(), 0};
 }
 void SDK_DRIVERC::EndFilterProcess() {
@@ -58,7 +58,7 @@ ImagePtr SDK_DRIVERC::BlockFilterProcess(ImagePtr block, FilterParameter& parame
     FilterContext& context = m_FilterContexts[parameter.FilterIndex];
     if (!context.pFilter) ThrowError(PixError::Software);
     if (!block) return nullptr;
-    long flags = 0;
+    int flags = 0;
     if (context.lLines == 0) flags |= FirstBlock;
     context.lLines += block->GetHeight();
     if (context.lLines >= parameter.Length) flags |= LastBlock;
@@ -71,7 +71,7 @@ ImagePtr SDK_DRIVERC::BlockFilterProcess(ImagePtr block, FilterParameter& parame
 
 ImagePtr SDK_DRIVERC::PageFilterProcess(ImagePtr page, FilterParameter& parameter) {
     if (!page) return nullptr;
-    constexpr long flags = FirstBlock | LastBlock | WholePage;
+    constexpr int flags = FirstBlock | LastBlock | WholePage;
     WriteDriverLog("PageFilterProcess Start");
     for (const Step& step : Steps) {
         page = (this->*step.run)(std::move(page), parameter, flags);
@@ -85,19 +85,19 @@ ImagePtr SDK_DRIVERC::PageFilterProcess(ImagePtr page, FilterParameter& paramete
 
 // The image works in the memory of the message.
 ImagePtr SDK_DRIVERC::CreateImageInfoFromMessage(SDKMsgDataC& data, const FilterParameter& parameter) {
-    const long line = parameter.GetInputLineSync(), lines = line > 0 ? long(data.GetSize()) / line : 0;
+    const int line = parameter.GetInputLineSync(), lines = line > 0 ? int(data.GetSize()) / line : 0;
     if (lines == 0) return nullptr;
     auto image = std::make_unique<CImageInfo>(
         CImageInfo::OnBufferEx(parameter.Width, line, lines, parameter.BitsPerSample, parameter.TrueSamplesPerPixel, 0,
-                               data.Detach(), static_cast<unsigned long>(line * lines)));
+                               data.Detach(), static_cast<unsigned>(line * lines)));
     DescribeImage(*image, parameter);
     return image;
 }
 
 ImagePtr SDK_DRIVERC::CreateImageInfoFromBuffer(CLargeBuffer& page, const FilterParameter& parameter) {
-    const long line = parameter.GetInputLineSync();
+    const int line = parameter.GetInputLineSync();
     if (line <= 0) ThrowError(PixError::Software);
-    auto image = std::make_unique<CImageInfo>(parameter.Width, line, long(page.GetSize()) / line,
+    auto image = std::make_unique<CImageInfo>(parameter.Width, line, int(page.GetSize()) / line,
                                               parameter.BitsPerSample, parameter.TrueSamplesPerPixel, 0);
     page.SetPointer(0);
     page.Read(image->GetBuffer(), std::min(page.GetSize(), image->GetSize()));

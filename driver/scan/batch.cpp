@@ -18,7 +18,7 @@ CCommandStatistics TakeStatistics() {
 
 // ---- Start ----
 
-void SDK_DRIVERC::ScanBatchStart(long flags) {
+void SDK_DRIVERC::ScanBatchStart(int flags) {
     WriteDriverLog("ScanBatchStart Start");
     m_lLastScanError = 0;
     try {
@@ -30,7 +30,7 @@ void SDK_DRIVERC::ScanBatchStart(long flags) {
     WriteDriverLog("ScanBatchStart END");
 }
 
-void SDK_DRIVERC::StartBatch(long) {
+void SDK_DRIVERC::StartBatch(int) {
     m_lPageCompression = Compression;
     DataEraseIfChanged();
     m_bScanTypeLocked = false;
@@ -56,23 +56,23 @@ void SDK_DRIVERC::StartBatch(long) {
 void SDK_DRIVERC::BuildBatchScanSize() {
     if (!m_lpBatchScanSize.empty()) return;
     m_lBatchScanSizeRotation = TagRotationPage;
-    const auto add = [this](long window) {
+    const auto add = [this](int window) {
         const Selected selected(Window, window);
         m_lpBatchScanSize.push_back(
             {XPositionInch, YPositionInch, ImageWidthInch, ImageLengthInch, XResolution, YResolution});
     };
-    for (long window = 1; window <= WindowCountFront; ++window) add(window);
-    for (long window = 1; window <= WindowCountBack; ++window) add(-window);
+    for (int window = 1; window <= WindowCountFront; ++window) add(window);
+    for (int window = 1; window <= WindowCountBack; ++window) add(-window);
 }
 
 // After a stop the feeder counts as empty for a while, so that the host does not go on at once. A sheet that is loaded
 // already is still scanned.
-void SDK_DRIVERC::CheckElapsedTime(long procCode) {
-    constexpr unsigned long Tenth = 100;
+void SDK_DRIVERC::CheckElapsedTime(int procCode) {
+    constexpr unsigned Tenth = 100;
     const bool begins = procCode == BatchStart || procCode == PaperQuestion;
     if (!begins || m_bPageFed || IsPageBuffered() || ScanAhead == 1) return;
     if (!m_bPanelStopPending.exchange(false)) return;
-    if ((GetTickCount() - m_lLastPageTime) / Tenth <= static_cast<unsigned long>(long(MaxTime)))
+    if ((GetTickCount() - m_lLastPageTime) / Tenth <= static_cast<unsigned>(int(MaxTime)))
         ThrowError(PixError::NoPage);
 }
 
@@ -97,7 +97,7 @@ void SDK_DRIVERC::ClearKeysPressed() {
     m_bStartKeyPressed = m_bScanStopRequest = m_bStopKeyPending = m_bScanStop = false;
 }
 
-void SDK_DRIVERC::FinishBatch(long flags) {
+void SDK_DRIVERC::FinishBatch(int flags) {
     LogWindowGeometry("ScanBatchFinish START");
     m_bUniformScanSetting = false;
     ResetPageState();
@@ -145,7 +145,7 @@ void SDK_DRIVERC::FinishBatch(long flags) {
     PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(DetectJobSep.GetTagId(), m_lSavedDetectJobSep));
 }
 
-void SDK_DRIVERC::ScanBatchFinish(long flags) {
+void SDK_DRIVERC::ScanBatchFinish(int flags) {
     WriteDriverLog("ScanBatchFinish Start");
     {
         const ScopedValue finishing(m_bScanBatchFinish, true);
@@ -158,7 +158,7 @@ void SDK_DRIVERC::ScanBatchFinish(long flags) {
 
 // ---- Cancel ----
 
-void SDK_DRIVERC::ScanCancel(long flags) {
+void SDK_DRIVERC::ScanCancel(int flags) {
     WriteDriverLog("ScanCancel Start");
     SDKDriverBaseC::ScanCancel(flags);
     ScanCancelCommon();

@@ -80,8 +80,8 @@ bool SDK_DRIVERC::IsDataEraseNeeded() {
         .lPatchCode = PatchcodeEnable,
         .lCompression = m_lPageCompression};
     ImageParameterRecord last = std::exchange(m_LastImageParameter, now);
-    WriteDriverLogF("DataErase m_NowImageParameter.nScanSide = %ld", now.nScanSide);
-    WriteDriverLogF("DataErase m_LastImageParameter.nScanSide = %ld", last.nScanSide);
+    WriteDriverLogF("DataErase m_NowImageParameter.nScanSide = %d", now.nScanSide);
+    WriteDriverLogF("DataErase m_LastImageParameter.nScanSide = %d", last.nScanSide);
     // These changes do no harm: a page that was scanned for any side, or before a prescan was switched off.
     if (last.nScanSide == SidesCode::AutomaticPlace) last.nScanSide = now.nScanSide;
     if (now.lPreScan == 0 || last.lPreScan != 0) last.lPreScan = now.lPreScan;
@@ -105,12 +105,12 @@ void SDK_DRIVERC::DataEraseIfChanged() {
 // ---- A sheet and its scan ----
 
 // The operator puts paper in, or stops. The panel shows what is awaited.
-long SDK_DRIVERC::WaitForPaper(long interval) {
-    constexpr long AtPanel = 2; // where batches are parted
+int SDK_DRIVERC::WaitForPaper(int interval) {
+    constexpr int AtPanel = 2; // where batches are parted
     const bool isOnlyPage = IsTwainHost() && m_lScanAheadPagesLeft == 1;
     const bool mayBeginJob = !isOnlyPage && DetectJobSep != 0 && TagBatchPartition == AtPanel;
     m_pKorPanel->SetPaperWait(mayBeginJob);
-    const long keys = WaitOnPanel(interval);
+    const int keys = WaitOnPanel(interval);
     m_pKorPanel->SetPaperWait(0);
     return keys;
 }
@@ -125,7 +125,7 @@ void SDK_DRIVERC::CheckSheetLost() {
 void SDK_DRIVERC::FeedPage(bool waitOnPanel, bool firstLoad) {
     CheckSheetLost();
     enum { Load = 1, LoadAndPosition = 2 };
-    constexpr long PollInterval = 100;
+    constexpr int PollInterval = 100;
     try {
         const bool hasNoSheet = !m_bPageFed && !m_ScannerState.Is(bScan); // the last one leaves the feeder empty
         if (hasNoSheet && IsAutoFeedMode() && !GetReadPaperCheck()) ThrowError(PixError::NoPage);
@@ -188,14 +188,14 @@ void SDK_DRIVERC::CorrectJpegSize(Bytes data) {
 int SDK_DRIVERC::ReadTransfer(Bytes destination) {
     const int code = ReadImageData(destination);
     if (code != 0 || !m_Device.IsNoDevice()) return code;
-    const long left = m_lSimulatedPageBytes - m_lSimulatedBytesSent;
-    m_lSimulatedBytesSent += long(destination.size());
-    if (long(destination.size()) <= left) return 0;
-    m_dwShortTransferResidue = destination.size() - std::max(left, 0l);
+    const int left = m_lSimulatedPageBytes - m_lSimulatedBytesSent;
+    m_lSimulatedBytesSent += int(destination.size());
+    if (int(destination.size()) <= left) return 0;
+    m_dwShortTransferResidue = destination.size() - std::max(left, 0);
     return PixError::EndOfImage;
 }
 
-int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, long wanted) {
+int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, int wanted) {
     const size_t most = m_MaxTransferBytes / m_lReadLineUnit * m_lReadLineUnit;
     data.SetSize(wanted);
     const Bytes buffer = data.GetData();
@@ -222,17 +222,17 @@ int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, long wanted) {
 }
 
 // Whole lines, an even number of them, in the units that a transfer must have
-TranStatus SDK_DRIVERC::ReadTransferByteCalc(long budget, const ImageForm& form) {
-    const long samples = form.samples > 0 ? form.samples : long(SamplesPerPixel);
-    const unsigned long lineBytes = GetByteSync(form) * samples * (m_bBothSides ? 2 : 1);
-    unsigned long lines = budget / lineBytes & ~1ul;
+TranStatus SDK_DRIVERC::ReadTransferByteCalc(int budget, const ImageForm& form) {
+    const int samples = form.samples > 0 ? form.samples : int(SamplesPerPixel);
+    const unsigned lineBytes = GetByteSync(form) * samples * (m_bBothSides ? 2 : 1);
+    unsigned lines = budget / lineBytes & ~1u;
     while (lines * lineBytes % m_lReadLineUnit != 0) --lines;
     if (lines == 0) ThrowError(PixError::Software);
     return {lines, lineBytes, lines * lineBytes};
 }
 
-long SDK_DRIVERC::GetByteSync(const ImageForm&) {
-    const long bytes = (long(Inquiry().WindowWidth) + 3) & ~3l;
+int SDK_DRIVERC::GetByteSync(const ImageForm&) {
+    const int bytes = (int(Inquiry().WindowWidth) + 3) & ~3;
     if (bytes <= 0) ThrowError(PixError::Software);
     return bytes;
 }

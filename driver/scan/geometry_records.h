@@ -4,9 +4,9 @@
 
 // Out: as delivered; Feed: as it lies in the scanner
 struct PaperSizeInfo { Rational OutWidth, OutLength, FeedWidth, FeedLength; };
-struct PaperPixels { long OutWidth = 0, OutLength = 0, FeedWidth = 0, FeedLength = 0; };
+struct PaperPixels { int OutWidth = 0, OutLength = 0, FeedWidth = 0, FeedLength = 0; };
 struct AreaPixels {
-    long X = 0, Y = 0, Width = 0, Length = 0;
+    int X = 0, Y = 0, Width = 0, Length = 0;
     bool operator==(const AreaPixels&) const = default;
 };
 struct WindowPixels : AreaPixels {};
@@ -15,8 +15,8 @@ struct RationalCorners { RationalPoint topLeft, bottomRight; };
 
 // The delivered image, and the area that is scanned for it
 struct ImageTerritoryInfo {
-    long ImageXPositionPLUS = 0, ImageYPositionPLUS = 0, ImageWidthPLUS = 0, ImageLengthPLUS = 0;
-    long TrueImageXPositionPLUS = 0, TrueImageYPositionPLUS = 0, TrueImageWidthPLUS = 0, TrueImageLengthPLUS = 0;
+    int ImageXPositionPLUS = 0, ImageYPositionPLUS = 0, ImageWidthPLUS = 0, ImageLengthPLUS = 0;
+    int TrueImageXPositionPLUS = 0, TrueImageYPositionPLUS = 0, TrueImageWidthPLUS = 0, TrueImageLengthPLUS = 0;
     bool bTerritoryFlag = false;
 };
 
@@ -29,15 +29,15 @@ struct CHardPaperSize {
 
 // The area of a page as far as it has been found
 struct ScanAreaRecord {
-    long lX = 0, lY = 0, lWidth = 0, lLength = 0, lXResolution = 0, lYResolution = 0;
+    int lX = 0, lY = 0, lWidth = 0, lLength = 0, lXResolution = 0, lYResolution = 0;
     bool bSizeNotice = false;    // the size has been found
     bool bSheetRelative = false; // measured from the sheet's corner, not from the scanner's
 };
 
 struct DetectedArea {
-    long lX = 0, lY = 0, lWidth = 0, lLength = 0;
+    int lX = 0, lY = 0, lWidth = 0, lLength = 0;
     Rational XResolution, YResolution;
     Rational X, Y, Width, Length; // inches
     bool bValid = false;
-    long lRotation = 0;
+    int lRotation = 0;
 };

@@ -20,7 +20,7 @@ DataMsgPtr SDK_DRIVERC::AllocateBlockBuffer(CPageImageBuffer& page) {
         return data;
     }
     const size_t lineBytes = page.lLineBytes;
-    const size_t paddedLine = RoundUp(lineBytes, std::max(m_lByteSync, 1l));
+    const size_t paddedLine = RoundUp(lineBytes, std::max(m_lByteSync, 1));
     const size_t group = paddedLine * SamplesPerPixel; // the planes of a line stay together
     if (group == 0 || group > BlockSize) ThrowError(PixError::Software);
     const size_t lines = std::min(BlockSize / group * group / paddedLine, left / lineBytes);
@@ -42,7 +42,7 @@ static DataMsgPtr TakeSide(ConstBytes stream, size_t start, size_t step, size_t 
     return side;
 }
 
-std::pair<DataMsgPtr, DataMsgPtr> SDK_DRIVERC::SplitReadData(DataMsgPtr source, long frontBytes, long backBytes,
+std::pair<DataMsgPtr, DataMsgPtr> SDK_DRIVERC::SplitReadData(DataMsgPtr source, int frontBytes, int backBytes,
                                                              int mode) {
     if (mode == FrontOnly) return {std::move(source), nullptr};
     const int type = GetDuplexType();
@@ -59,13 +59,13 @@ std::pair<DataMsgPtr, DataMsgPtr> SDK_DRIVERC::SplitReadData(DataMsgPtr source, 
 
 void SDK_DRIVERC::WritePageData(DataMsgPtr& data, bool last, bool writeFront, bool writeBack, int splitMode) {
     if (GetDuplexType() == EachSideAStream) return;
-    constexpr long Sides = SidesCode::BackFirst | SidesCode::BothSides;
-    const long readPage = TagReadPage;
+    constexpr int Sides = SidesCode::BackFirst | SidesCode::BothSides;
+    const int readPage = TagReadPage;
     if (splitMode == 0 && (readPage & ~(Sides | SidesCode::SkipBlank))) ThrowError(PixError::Unknown);
     const int mode = splitMode == 0              ? FrontOnly + int(readPage & Sides)
                      : splitMode <= BackAndFront ? splitMode
                                                  : FrontAndBack;
-    const long lineBytes = GetByteSync();
+    const int lineBytes = GetByteSync();
     auto [first, second] = SplitReadData(std::move(data), lineBytes, lineBytes, mode);
     const auto keep = [&](CPageImageBuffer& page, const SDKMsgDataC& part) {
         page.Write(part.GetData().data(), part.GetSize(), last);

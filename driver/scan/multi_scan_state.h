@@ -3,14 +3,14 @@
 #include "driver/scan/geometry_records.h"
 
 struct SideWindowRecord {
-    long lBitsPerSample = 0, lSamplesPerPixel = 0; // of the image that the size was found in
-    long lLastWindow = 0, lFirstWindow = 0;
-    long lResolution = 0, lHighestResolution = 0;
+    int lBitsPerSample = 0, lSamplesPerPixel = 0; // of the image that the size was found in
+    int lLastWindow = 0, lFirstWindow = 0;
+    int lResolution = 0, lHighestResolution = 0;
     bool bBlankSkipDone = false;
 };
 
 struct MultiScanState {
-    long lFront = 0, lDuplex = 0, lWindow = 0;
+    int lFront = 0, lDuplex = 0, lWindow = 0;
     SideWindowRecord FrontWindows, BackWindows;
     ScanAreaRecord FrontArea, BackArea;
     ScanAreaRecord& AreaOf(bool front) { return front ? FrontArea : BackArea; }

@@ -3,13 +3,13 @@
 #include "driver/sdk_driver.h"
 #include <cstdlib>
 
-void SDK_DRIVERC::ScanReadDataFirst(MsgPtr&, long) {
+void SDK_DRIVERC::ScanReadDataFirst(MsgPtr&, int) {
     m_ManualFeedPanelWait.ClearTimer();
     if (!m_bUniformScanSetting) m_bTransferSizeCached = false;
     PatchCodeBatchPartitionProc();
 }
 
-void SDK_DRIVERC::ScanReadData(MsgPtr&, long flags) {
+void SDK_DRIVERC::ScanReadData(MsgPtr&, int flags) {
     try {
         RunStep(&SDK_DRIVERC::ScanReadDataProc, flags);
     } catch (int code) {
@@ -21,7 +21,7 @@ void SDK_DRIVERC::ScanReadData(MsgPtr&, long flags) {
     }
 }
 
-void SDK_DRIVERC::ScanReadDataProc(long flags) {
+void SDK_DRIVERC::ScanReadDataProc(int flags) {
     WriteDriverLog("ScanReadData START");
     m_lStepArgument = flags;
     if (IsTwainHost() && m_bTwainExecBatchSep && !m_bTwainPageEndDone) {
@@ -65,8 +65,8 @@ bool SDK_DRIVERC::ReplayBlock(CPageImageBuffer& page) {
 
 bool SDK_DRIVERC::ReadBlock() {
     DataMsgPtr data = AllocateReadBuffer();
-    if (!std::exchange(m_bTransferSizeCached, true)) m_TranStatus = ReadTransferByteCalc(long(data->GetCapacity()));
-    const int code = ReadRound(*data, long(m_TranStatus.dwTranByteCount));
+    if (!std::exchange(m_bTransferSizeCached, true)) m_TranStatus = ReadTransferByteCalc(int(data->GetCapacity()));
+    const int code = ReadRound(*data, int(m_TranStatus.dwTranByteCount));
     if (code != 0 && code != PixError::EndOfImage) ThrowError(code);
     const bool isComplete = code == PixError::EndOfImage;
     if (isComplete && !GetWindowFormat().isJpeg)
@@ -90,7 +90,7 @@ void SDK_DRIVERC::KeepBackPage() {
 
 void SDK_DRIVERC::PageProcessingDone() {
     const bool isReversed = ReverseScanType != 0;
-    const long window = std::labs(m_nWindow);
+    const int window = std::abs(m_nWindow);
     FrontBackFlags& sides = m_PageProcessingSides;
     const bool isSecond = m_bDuplexScanType && !IsFirstScanSide();
     if (!m_bReSamplingNotErase && window == (isSecond ? WindowCountBack : WindowCountFront)) {

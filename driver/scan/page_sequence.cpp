@@ -18,9 +18,9 @@ void LogState(const ScannerState& state) {
 }
 } // namespace
 
-void SDK_DRIVERC::PageScan(long procCode) {
-    constexpr long ForNextSheet = 256;
-    WriteDriverLogF("PageScanCommon Start    ->   Proc Code = %ld", procCode);
+void SDK_DRIVERC::PageScan(int procCode) {
+    constexpr int ForNextSheet = 256;
+    WriteDriverLogF("PageScanCommon Start    ->   Proc Code = %d", procCode);
     LogState(m_ScannerState);
     if (m_ScannerSeparation.Get() == CScannerSeparation::None && !m_ScannerState.Is(bScan) &&
         (GetScannerStatus(ForNextSheet) & PanelSeparation))
@@ -31,7 +31,7 @@ void SDK_DRIVERC::PageScan(long procCode) {
         try {
             RefreshSide();
             m_lPageCompression = Compression;
-            const long window = Window;
+            const int window = Window;
             if (!m_bPageFed && (window == 0 || window == 1) && error == AfterError::None) {
                 if (procCode != Continuation) CheckStopKey();
                 FeedPage();
@@ -62,7 +62,7 @@ void SDK_DRIVERC::CheckStopKey() {
     if (m_bStopKeyPending.exchange(false)) m_bScanStopRequest = true;
 }
 
-void SDK_DRIVERC::PreparePage(long procCode) {
+void SDK_DRIVERC::PreparePage(int procCode) {
     RefreshSide();
     if (m_pKorPanel) {
         m_pKorPanel->SetState(2, false);
@@ -76,7 +76,7 @@ void SDK_DRIVERC::PreparePage(long procCode) {
 // The code that the host must see is thrown. Where the operator feeds the sheets, an empty feeder is no error: the scan
 // waits for the next sheet or for the stop key.
 SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
-    constexpr long PollInterval = 500;
+    constexpr int PollInterval = 500;
     bool stops = m_bScanStopRequest.exchange(false);
     AllReset(0, AllScannerFlags);
     // A batch of limited length is used up.
@@ -96,7 +96,7 @@ SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
             ThrowError(PixError::NoPage);
         }
         ObjectPosition(0);
-        const long keys = WaitForPaper(PollInterval);
+        const int keys = WaitForPaper(PollInterval);
         m_MultiScanState.Reset();
         ResetPageState();
         m_bStartKeyPressed = m_bScanStopRequest = false;
@@ -112,8 +112,8 @@ SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
     }
     if (m_Device.IsNoDevice()) ++m_nSimulatedNoPages;
     RefreshSide();
-    WriteDriverLogF("###########   ScanErrProc     TagBatchPartition  -->>  %ld   :   DetectJobSep  -->>  %ld",
-                    long(TagBatchPartition), long(DetectJobSep));
+    WriteDriverLogF("###########   ScanErrProc     TagBatchPartition  -->>  %d   :   DetectJobSep  -->>  %d",
+                    int(TagBatchPartition), int(DetectJobSep));
     return m_NewFile != 0 ? AfterError::JudgeAgain : next;
 }
 

@@ -7,28 +7,28 @@
 #include <optional>
 
 // What a page is prepared for; also why the panels are looked at
-enum ProcCode : long { BatchStart = 1, PaperQuestion = 2, Continuation = 3, BatchSeparation = 5 };
+enum ProcCode : int { BatchStart = 1, PaperQuestion = 2, Continuation = 3, BatchSeparation = 5 };
 
 struct PageState {
     ScannerState m_ScannerState; // written through AllReset
     bool m_bPageFed = false;
-    long m_NewFile = 0; // 0 none, 1 asked, 2 next page
+    int m_NewFile = 0; // 0 none, 1 asked, 2 next page
     CScannerSeparation m_ScannerSeparation;
     bool m_bBatchSepRequested = false;
     bool m_bDeferredBatchSep = false;
     bool m_bTwainExecBatchSep = false;
     bool m_bTwainPageEndDone = false;
-    long m_lPanelBatchSep = 0;
+    int m_lPanelBatchSep = 0;
     PatchResult m_PatchResult;
-    long m_lDeferredPatchCode = 0;
+    int m_lDeferredPatchCode = 0;
     bool m_bSeparatorDetected = false;
     bool m_bSeparatorBothSides = false;
     PatchResult m_ReScanPatchResult;
     std::optional<ForwardTags> m_SeparatorForwardTags; // for the page behind the separator sheet
     bool m_bEndorserStringBuilt = false;
-    long m_lPageCompression = 0;
+    int m_lPageCompression = 0;
     bool m_bBrightnessRestore = false;
-    long m_lRestoreBrightness = 0, m_lRestoreContrast = 0;
+    int m_lRestoreBrightness = 0, m_lRestoreContrast = 0;
     DirectionResult m_DirectionResult;
     TranStatus m_TranStatus;
     const ImageRequest* m_pCurrentRequest = nullptr;

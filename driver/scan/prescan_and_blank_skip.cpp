@@ -4,15 +4,15 @@
 #include "sdklib/tag_ids.h"
 
 // A prescan is shown in the window of the operator panel. There is none, so the sheet is scanned at once.
-void SDK_DRIVERC::PreScanFunction(long procCode) {
-    constexpr long FeederAndFlatbed = FeederBit::Feeder | FeederBit::Flatbed;
+void SDK_DRIVERC::PreScanFunction(int procCode) {
+    constexpr int FeederAndFlatbed = FeederBit::Feeder | FeederBit::Flatbed;
     const bool isPlaceOpen = ScanType == ScanTypeC::Automatic && (Feeder & FeederAndFlatbed) == FeederAndFlatbed;
     if (TagPreScan == 0 || (procCode == PaperQuestion && isPlaceOpen)) return;
     TagPreScan = 0;
     WriteDriverLog("PreScanFunction End(Prescan isn't done.)");
 }
 
-void SDK_DRIVERC::PrepareBlankSkip(long procCode) {
+void SDK_DRIVERC::PrepareBlankSkip(int procCode) {
     if (IsPageBuffered()) return;
     if (m_bKor_Front) FeedPage();
     if (procCode == Continuation && !m_ScannerState.Is(bParameterSet) && !m_ScannerState.Is(bScan)) SetScanAhead();

@@ -2,10 +2,10 @@
 #include "driver/sdk_driver.h"
 #include <algorithm>
 
-bool SDK_DRIVERC::GetReSamplingAutoSizeOnly(long window) {
+bool SDK_DRIVERC::GetReSamplingAutoSizeOnly(int window) {
     if (window == 0) window = Window;
     if (window == 0) window = 1;
     if (TagBlankSkip != 0 && m_bKor_Front == (ReverseScanType != 0)) window = -window;
-    const long index = window > 0 ? window - 1 : WindowCountFront - window - 1;
-    return m_bMulti_ReSamplingAutoSizeOnly[std::clamp(index, 0l, long(std::size(m_bMulti_ReSamplingAutoSizeOnly)) - 1)];
+    const int index = window > 0 ? window - 1 : WindowCountFront - window - 1;
+    return m_bMulti_ReSamplingAutoSizeOnly[std::clamp(index, 0, int(std::size(m_bMulti_ReSamplingAutoSizeOnly)) - 1)];
 }

@@ -3,10 +3,10 @@
 #include "sdklib/tags/measurement.h"
 #include <utility>
 
-int OrientationToDegrees(long code) { return code >= 1 && code <= 4 ? int(code - 1) * 90 : 0; }
+int OrientationToDegrees(int code) { return code >= 1 && code <= 4 ? int(code - 1) * 90 : 0; }
 
 namespace {
-int Clockwise(long from, long to) { return (OrientationToDegrees(to) - OrientationToDegrees(from) + 360) % 360; }
+int Clockwise(int from, int to) { return (OrientationToDegrees(to) - OrientationToDegrees(from) + 360) % 360; }
 
 // The point's place after the whole page was turned clockwise. The page is measured before the turn.
 template <class Number>
@@ -22,17 +22,17 @@ template <class Number> void Order(Number& smaller, Number& larger) {
 }
 } // namespace
 
-void RotateRect(long pageWidth, long pageHeight, RECT& area, int degrees) {
+void RotateRect(int pageWidth, int pageHeight, RECT& area, int degrees) {
     Turn(pageWidth, pageHeight, area.left, area.top, degrees);
     Turn(pageWidth, pageHeight, area.right, area.bottom, degrees);
     Order(area.left, area.right);
     Order(area.top, area.bottom);
 }
-void RotateRectByOrientation(long pageWidth, long pageHeight, RECT& area, long from, long to) {
+void RotateRectByOrientation(int pageWidth, int pageHeight, RECT& area, int from, int to) {
     RotateRect(pageWidth, pageHeight, area, Clockwise(from, to));
 }
 
-void RotateRationalCornersByOrientation(const RationalPoint& page, RationalCorners& area, long from, long to) {
+void RotateRationalCornersByOrientation(const RationalPoint& page, RationalCorners& area, int from, int to) {
     for (RationalPoint* corner : {&area.topLeft, &area.bottomRight}) {
         Turn(page.x, page.y, corner->x, corner->y, Clockwise(from, to));
         corner->x = LimitRationalToShort(corner->x);
@@ -43,6 +43,6 @@ void RotateRationalCornersByOrientation(const RationalPoint& page, RationalCorne
 }
 
 void LogRect(const char* name, const RECT& area) {
-    WriteDriverLogF("%s: (%ld,%ld)-(%ld,%ld)  width=%ld, height=%ld", name, area.left, area.top, area.right,
+    WriteDriverLogF("%s: (%d,%d)-(%d,%d)  width=%d, height=%d", name, area.left, area.top, area.right,
                     area.bottom, area.right - area.left, area.bottom - area.top);
 }

@@ -3,8 +3,8 @@
 #include "driver/scan/geometry_records.h"
 #include "platform/windows.h"
 
-int OrientationToDegrees(long code);
-void RotateRect(long pageWidth, long pageHeight, RECT& area, int degrees); // clockwise
-void RotateRectByOrientation(long pageWidth, long pageHeight, RECT& area, long from, long to);
-void RotateRationalCornersByOrientation(const RationalPoint& page, RationalCorners& area, long from, long to);
+int OrientationToDegrees(int code);
+void RotateRect(int pageWidth, int pageHeight, RECT& area, int degrees); // clockwise
+void RotateRectByOrientation(int pageWidth, int pageHeight, RECT& area, int from, int to);
+void RotateRationalCornersByOrientation(const RationalPoint& page, RationalCorners& area, int from, int to);
 void LogRect(const char* name, const RECT& area);

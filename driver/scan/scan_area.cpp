@@ -7,9 +7,9 @@
 
 namespace {
 // Two codes of an orientation: one counts with the clock, one against it.
-long Mirrored(long code) { return code == 2 ? 4 : code == 4 ? 2 : code; }
+int Mirrored(int code) { return code == 2 ? 4 : code == 4 ? 2 : code; }
 
-long Scaled(long value, long resolution, long before) { return long(1LL * value * resolution / std::max(before, 1l)); }
+int Scaled(int value, int resolution, int before) { return int(1LL * value * resolution / std::max(before, 1)); }
 } // namespace
 
 // ---- The area that the settings show during a scan ----
@@ -22,7 +22,7 @@ static BatchScanSize AreaOnSheet(SDK_DRIVERC& driver) {
                         {area.lLength, area.lYResolution}};
     if (driver.Deskew != 0 && driver.TagAutoSizeMedthod == 2) {
         const auto trim = [](Rational& position, Rational& size, const Rational* margins, const Rational& r) {
-            const long before = (margins[0] * r).IntegerPart(), behind = (margins[2] * r).IntegerPart();
+            const int before = (margins[0] * r).IntegerPart(), behind = (margins[2] * r).IntegerPart();
             position = Rational((position * r).IntegerPart() + before) / r;
             size = Rational((size * r).IntegerPart() - before - behind) / r;
         };
@@ -41,10 +41,10 @@ static void Show(InchTagC& tag, const Rational& inches) {
     if (tag.GetRational(0) != inches) tag = inches;
 }
 
-void SDK_DRIVERC::RestoreScanArea(long window) {
-    long index = window < 0 ? WindowCountFront - window : window;
+void SDK_DRIVERC::RestoreScanArea(int window) {
+    int index = window < 0 ? WindowCountFront - window : window;
     if (index > 0) --index;
-    if (index >= long(m_lpBatchScanSize.size())) ThrowError(PixError::Software);
+    if (index >= int(m_lpBatchScanSize.size())) ThrowError(PixError::Software);
     BatchScanSize& size = m_lpBatchScanSize[index];
     if (TagRotationPage != m_lBatchScanSizeRotation) {
         m_lBatchScanSizeRotation = TagRotationPage;
@@ -71,14 +71,14 @@ void SDK_DRIVERC::RestoreScanArea(long window) {
     if (!IsDriverLogOn()) return;
     const Rational x = XResolution, y = YResolution;
     const auto pixels = [&](int i, const Rational& r) { return (m_ScanAreaInches[i] * r).IntegerPart(); };
-    WriteDriverLogF("RestoreScanArea sets m_XPositionInch=%ld, m_YPositionInch=%ld, m_ImageWidthInch=%ld, "
-                    "m_ImageLengthInch=%ld", pixels(0, x), pixels(1, y), pixels(2, x), pixels(3, y));
+    WriteDriverLogF("RestoreScanArea sets m_XPositionInch=%d, m_YPositionInch=%d, m_ImageWidthInch=%d, "
+                    "m_ImageLengthInch=%d", pixels(0, x), pixels(1, y), pixels(2, x), pixels(3, y));
 }
 
 void SDK_DRIVERC::ApplyDetectedArea() {
     ScanAreaRecord& area = m_MultiScanState.AreaOf(m_bKor_Front);
     if (!area.bSizeNotice) return;
-    const long x = Rational(XResolution).IntegerPart(), y = Rational(YResolution).IntegerPart();
+    const int x = Rational(XResolution).IntegerPart(), y = Rational(YResolution).IntegerPart();
     area.lWidth = Scaled(area.lWidth, x, area.lXResolution);
     area.lLength = Scaled(area.lLength, y, area.lYResolution);
     area.lX = Scaled(area.lX, x, area.lXResolution);
@@ -91,35 +91,35 @@ void SDK_DRIVERC::ApplyDetectedArea() {
 // ---- Orientation ----
 
 // The direction of the text counts before the setting, once it is known.
-long SDK_DRIVERC::GetImageRotation(bool useDetection) {
+int SDK_DRIVERC::GetImageRotation(bool useDetection) {
     if (!useDetection) return 0;
     const bool recognizes = RecognizeDirection != 0;
     if (recognizes && m_DirectionResult.bDetected) return (360 - m_DirectionResult.lAngle) % 360;
     if (m_bMultiScanRunning || (recognizes && !m_DirectionResult.bRequested)) return 0;
     return OrientationToDegrees(KorScanOrientation);
 }
-long SDK_DRIVERC::GetScanOrientation() {
-    const long code = DataOrientation;
+int SDK_DRIVERC::GetScanOrientation() {
+    const int code = DataOrientation;
     return code >= 1 && code <= 4 ? Mirrored(code) : 1;
 }
-void SDK_DRIVERC::SetScanOrientation(long code) { DataOrientation = code >= 1 && code <= 4 ? Mirrored(code) : 1; }
-long SDK_DRIVERC::MapBackSideOrientation(long code) {
+void SDK_DRIVERC::SetScanOrientation(int code) { DataOrientation = code >= 1 && code <= 4 ? Mirrored(code) : 1; }
+int SDK_DRIVERC::MapBackSideOrientation(int code) {
     return !m_bKor_Front && DuplexOrientation == 1 ? Mirrored(code) : code;
 }
 
 // ---- The limits of the scanner ----
 
-long SDK_DRIVERC::GetInquiryWidthPixels(long) { return long(Inquiry().WindowWidth); }
+int SDK_DRIVERC::GetInquiryWidthPixels(int) { return int(Inquiry().WindowWidth); }
 
-static long AtResolution(unsigned long pixels, long resolution, RationalTag& tag, long basic) {
+static int AtResolution(unsigned pixels, int resolution, RationalTag& tag, int basic) {
     if (resolution == 0) resolution = Rational(tag).IntegerPart();
-    return Scaled(long(pixels), resolution, basic);
+    return Scaled(int(pixels), resolution, basic);
 }
-long SDK_DRIVERC::GetMaxWidthPixels(long resolution) {
+int SDK_DRIVERC::GetMaxWidthPixels(int resolution) {
     const InquiryInfo scanner = Inquiry(true);
     return AtResolution(scanner.WindowWidth, resolution, XResolution, scanner.GetBasicX());
 }
-long SDK_DRIVERC::GetMaxLengthPixels(long resolution) {
+int SDK_DRIVERC::GetMaxLengthPixels(int resolution) {
     const InquiryInfo scanner = Inquiry(true);
     return AtResolution(scanner.WindowLength, resolution, YResolution, scanner.GetBasicY());
 }
@@ -135,12 +135,12 @@ Rational SDK_DRIVERC::GetMaxLengthInches() {
     return {scanner.WindowLength, scanner.GetBasicY()};
 }
 
-long SDK_DRIVERC::GetCenteredOffset(long width, long offset, long resolution) {
-    constexpr long Percent = 100;
+int SDK_DRIVERC::GetCenteredOffset(int width, int offset, int resolution) {
+    constexpr int Percent = 100;
     const InquiryInfo scanner = Inquiry();
-    const long scale = scanner.Basic_X_Resolution * Percent / std::max(resolution, 1l);
+    const int scale = scanner.Basic_X_Resolution * Percent / std::max(resolution, 1);
     if (scale == 0) ThrowError(PixError::Software);
-    return offset + (long(scanner.WindowWidth) * Percent / scale - width) / 2;
+    return offset + (int(scanner.WindowWidth) * Percent / scale - width) / 2;
 }
 
 bool SDK_DRIVERC::IsAutoFeedMode() { return ManualFeedEx == AutomaticFeeding; }

@@ -5,18 +5,18 @@
 #include <algorithm>
 
 namespace {
-long ToPixels(const Rational& inches, const Rational& resolution) { return (inches * resolution).IntegerPart(); }
-long Millimetres(long length, const Rational& resolution) { return ToPixels({length * 10, 254}, resolution); }
+int ToPixels(const Rational& inches, const Rational& resolution) { return (inches * resolution).IntegerPart(); }
+int Millimetres(int length, const Rational& resolution) { return ToPixels({length * 10, 254}, resolution); }
 bool IsSideways(int degrees) { return degrees == 90 || degrees == 270; }
 
 void LogTerritory(const ImageTerritoryInfo& t) {
     if (!IsDriverLogOn()) return;
-    const struct { const char* name; long value; } fields[] = {
+    const struct { const char* name; int value; } fields[] = {
         {"ImageXPositionPLUS", t.ImageXPositionPLUS}, {"ImageYPositionPLUS", t.ImageYPositionPLUS},
         {"ImageWidthPLUS", t.ImageWidthPLUS}, {"ImageLengthPLUS", t.ImageLengthPLUS},
         {"TrueImageXPositionPLUS", t.TrueImageXPositionPLUS}, {"TrueImageYPositionPLUS", t.TrueImageYPositionPLUS},
         {"TrueImageWidthPLUS", t.TrueImageWidthPLUS}, {"TrueImageLengthPLUS", t.TrueImageLengthPLUS}};
-    for (const auto& [name, value] : fields) WriteDriverLogF("  %s = %ld", name, value);
+    for (const auto& [name, value] : fields) WriteDriverLogF("  %s = %d", name, value);
 }
 
 void SetImageSize(ImageTerritoryInfo& territory, bool sideways) {
@@ -24,18 +24,18 @@ void SetImageSize(ImageTerritoryInfo& territory, bool sideways) {
     territory.ImageLengthPLUS = sideways ? territory.TrueImageWidthPLUS : territory.TrueImageLengthPLUS;
 }
 
-RECT Grown(const RECT& area, long by) { return {area.left - by, area.top - by, area.right + by, area.bottom + by}; }
-RECT Moved(const RECT& area, long x, long y) { return {area.left + x, area.top + y, area.right + x, area.bottom + y}; }
+RECT Grown(const RECT& area, int by) { return {area.left - by, area.top - by, area.right + by, area.bottom + by}; }
+RECT Moved(const RECT& area, int x, int y) { return {area.left + x, area.top + y, area.right + x, area.bottom + y}; }
 RECT Clipped(const RECT& area, const RECT& limit) {
     return {std::max(area.left, limit.left), std::max(area.top, limit.top), std::min(area.right, limit.right),
             std::min(area.bottom, limit.bottom)};
 }
-RECT AreaAt(long x, long y, long width, long length) { return {x, y, x + width, y + length}; }
+RECT AreaAt(int x, int y, int width, int length) { return {x, y, x + width, y + length}; }
 RECT InPixels(const Rational& x, const Rational& y, const Rational& width, const Rational& length, const Rational& r) {
     return AreaAt(ToPixels(x, r), ToPixels(y, r), ToPixels(width, r), ToPixels(length, r));
 }
 
-Rational ResolutionOr(long resolution, SDK_DRIVERC& driver) {
+Rational ResolutionOr(int resolution, SDK_DRIVERC& driver) {
     return resolution ? Rational(resolution) : Rational(driver.XResolution);
 }
 
@@ -48,19 +48,19 @@ ImageTerritoryInfo BasicTerritory(SDK_DRIVERC& driver, const PaperPixels& paper,
     ImageTerritoryInfo territory;
     driver.GetScanPageField(territory, paper, window, r.IntegerPart(), asFed, 0);
     driver.GetScanImageField(territory, paper, window, r.IntegerPart(), asFed, 0);
-    WriteDriverLogF("ImageTerritoryPLUS_Ex @ %ld dpi", r.IntegerPart());
+    WriteDriverLogF("ImageTerritoryPLUS_Ex @ %d dpi", r.IntegerPart());
     LogTerritory(territory);
     return territory;
 }
 
 // Computed at another resolution, the values are those that it will have there, brought back.
-ImageTerritoryInfo TerritoryAtSecond(SDK_DRIVERC& driver, const PaperPixels& paper, long marginMm, const Rational& r,
-                                     long resolution2, bool asFed) {
-    const auto there = [&](long value) { return (Rational(value) * resolution2 / r.IntegerPart()).IntegerPart(); };
+ImageTerritoryInfo TerritoryAtSecond(SDK_DRIVERC& driver, const PaperPixels& paper, int marginMm, const Rational& r,
+                                     int resolution2, bool asFed) {
+    const auto there = [&](int value) { return (Rational(value) * resolution2 / r.IntegerPart()).IntegerPart(); };
     ImageTerritoryInfo t = driver.ImageTerritoryPLUS_Margin(
         {there(paper.OutWidth), there(paper.OutLength), there(paper.FeedWidth), there(paper.FeedLength)}, marginMm,
         resolution2, 0, asFed);
-    for (long* value : {&t.ImageXPositionPLUS, &t.ImageYPositionPLUS, &t.ImageWidthPLUS, &t.ImageLengthPLUS,
+    for (int* value : {&t.ImageXPositionPLUS, &t.ImageYPositionPLUS, &t.ImageWidthPLUS, &t.ImageLengthPLUS,
                         &t.TrueImageXPositionPLUS, &t.TrueImageYPositionPLUS, &t.TrueImageWidthPLUS,
                         &t.TrueImageLengthPLUS})
         *value = ToPixels({*value, resolution2}, r);
@@ -73,7 +73,7 @@ struct TerritoryLimits { RECT image, scanned; };
 TerritoryLimits MeasuredLimits(SDK_DRIVERC& driver, const Rational& r, int rotation, bool sideways) {
     const CHardPaperSize& sheet = driver.m_HardPaperSizeDetect;
     const RECT area = InPixels(sheet.ratUpperLeftX, sheet.ratUpperLeftY, sheet.ratWidth, sheet.ratLength, r);
-    const long width = area.right - area.left, length = area.bottom - area.top;
+    const int width = area.right - area.left, length = area.bottom - area.top;
     TerritoryLimits limits{area, area};
     RotateRect(sideways ? length : width, sideways ? width : length, limits.image, rotation);
     if (driver.TagAutoSizeMedthod == 2)
@@ -85,9 +85,9 @@ TerritoryLimits MeasuredLimits(SDK_DRIVERC& driver, const Rational& r, int rotat
 }
 
 // As far as the scanner reaches
-TerritoryLimits ScannerLimits(const SDK_DRIVERC& driver, const Rational& r, long trueX, bool sideways) {
-    const long margin = Millimetres(driver.m_MarginRange.maximum, r);
-    const long width = ToPixels(driver.m_MaxWidth, r), length = ToPixels(driver.m_MaxLength, r);
+TerritoryLimits ScannerLimits(const SDK_DRIVERC& driver, const Rational& r, int trueX, bool sideways) {
+    const int margin = Millimetres(driver.m_MarginRange.maximum, r);
+    const int width = ToPixels(driver.m_MaxWidth, r), length = ToPixels(driver.m_MaxLength, r);
     const RECT image = sideways ? RECT{-margin, -trueX, length + 2 * margin, width - trueX}
                                 : RECT{-trueX, -margin, width - trueX, length + 2 * margin};
     return {image, {0, -margin, width, length + margin}};
@@ -95,7 +95,7 @@ TerritoryLimits ScannerLimits(const SDK_DRIVERC& driver, const Rational& r, long
 
 } // namespace
 
-ImageTerritoryInfo SDK_DRIVERC::ImageTerritory(const PaperPixels& paper, long resolution, bool asFed) {
+ImageTerritoryInfo SDK_DRIVERC::ImageTerritory(const PaperPixels& paper, int resolution, bool asFed) {
     ImageTerritoryInfo territory = BasicTerritory(*this, paper, ResolutionOr(resolution, *this), asFed);
     if (Deskew != 0)
         territory.ImageXPositionPLUS = territory.ImageYPositionPLUS = territory.TrueImageXPositionPLUS =
@@ -105,10 +105,10 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritory(const PaperPixels& paper, long re
     return territory;
 }
 
-ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& paper, long marginMm, long resolution,
-                                                          long resolution2, bool asFed) {
+ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& paper, int marginMm, int resolution,
+                                                          int resolution2, bool asFed) {
     const Rational r = ResolutionOr(resolution, *this);
-    WriteDriverLogF("ImageTerritoryPLUS_Margin computes area at %ld dpi (lResolution2 = %ld)", r.IntegerPart(),
+    WriteDriverLogF("ImageTerritoryPLUS_Margin computes area at %d dpi (lResolution2 = %d)", r.IntegerPart(),
                     resolution2);
     if (resolution2 != 0) return TerritoryAtSecond(*this, paper, marginMm, r, resolution2, asFed);
 
@@ -116,7 +116,7 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
     ImageTerritoryInfo t = BasicTerritory(*this, paper, r.IntegerPart(), asFed);
     const int rotation = GetImageRotation(true);
     const bool sideways = !asFed && IsSideways(rotation);
-    const long margin = Millimetres(marginMm, r);
+    const int margin = Millimetres(marginMm, r);
     RECT image = Grown(AreaAt(t.ImageXPositionPLUS, t.ImageYPositionPLUS, t.ImageWidthPLUS, t.ImageLengthPLUS), margin);
     RECT scanned = Grown(AreaAt(t.TrueImageXPositionPLUS, t.TrueImageYPositionPLUS, t.TrueImageWidthPLUS,
                                 t.TrueImageLengthPLUS), margin);
@@ -130,7 +130,7 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
     }
     image = Clipped(image, limits.image);
     scanned = Clipped(scanned, limits.scanned);
-    const long scannedWidth = scanned.right - scanned.left; // the image is no wider than what was scanned for it
+    const int scannedWidth = scanned.right - scanned.left; // the image is no wider than what was scanned for it
     if (sideways)
         image.bottom = std::min(image.bottom, image.top + scannedWidth);
     else
@@ -139,7 +139,7 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
     t = {image.left, image.top, image.right - image.left, image.bottom - image.top,
          scanned.left, scanned.top, scannedWidth, scanned.bottom - scanned.top};
     if (isMeasured) SetImageSize(t, sideways);
-    WriteDriverLogF("ImageTerritoryPLUS_Margin @ %ld dpi", r.IntegerPart());
+    WriteDriverLogF("ImageTerritoryPLUS_Margin @ %d dpi", r.IntegerPart());
     LogTerritory(t);
     return t;
 }
@@ -147,23 +147,23 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
 // ---- The fields of a scanner that no family describes: the page lies in the middle ----
 
 namespace {
-constexpr long FieldWidth = 7200; // at the basic resolution
+constexpr int FieldWidth = 7200; // at the basic resolution
 
-struct Field { long x, y, width, length, margin; };
+struct Field { int x, y, width, length, margin; };
 
 // scale: what the margin and the limits of the image measure on this field
-Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, const WindowPixels& window, long resolution,
-                  long resolution2, const Rational& scale) {
+Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, const WindowPixels& window, int resolution,
+                  int resolution2, const Rational& scale) {
     const Rational r = ResolutionOr(resolution, driver);
-    long margin = driver.TagAutoSize != 0 ? 0 : (Rational(Millimetres(driver.Marginmm, r)) * scale).IntegerPart();
+    int margin = driver.TagAutoSize != 0 ? 0 : (Rational(Millimetres(driver.Marginmm, r)) * scale).IntegerPart();
     if (resolution2 != 0) margin = ToPixels({ToPixels({margin * resolution2}, 1 / r), resolution2}, r);
 
     const bool isTurned = driver.IsPageRotationOn();
-    const long fullWidth = ToPixels({FieldWidth, driver.Inquiry().GetBasicX()}, r);
-    long mostWidth = (driver.m_MaxWidth * scale * r).IntegerPart(),
+    const int fullWidth = ToPixels({FieldWidth, driver.Inquiry().GetBasicX()}, r);
+    int mostWidth = (driver.m_MaxWidth * scale * r).IntegerPart(),
          mostLength = (driver.m_MaxLength * scale * r).IntegerPart();
     if (isTurned && driver.ScanOrientation % 2 != 0) std::swap(mostWidth, mostLength);
-    const auto limited = [&](long size, long most, const Rational& leastInches, long leastPixels) {
+    const auto limited = [&](int size, int most, const Rational& leastInches, int leastPixels) {
         return std::max({std::min(size + 2 * margin, most), ToPixels(leastInches, r), leastPixels});
     };
     return {fullWidth / 2 - (isTurned ? paper.OutLength : paper.OutWidth) / 2 + window.X - margin, window.Y - margin,
@@ -172,8 +172,8 @@ Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, const WindowPix
 }
 } // namespace
 
-long SDK_DRIVERC::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
-                                    long resolution, bool, long resolution2) {
+int SDK_DRIVERC::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
+                                    int resolution, bool, int resolution2) {
     const Field field = FieldAround(*this, paper, window, resolution, resolution2, 1);
     territory.ImageXPositionPLUS = field.x;
     territory.ImageYPositionPLUS = field.y;
@@ -182,11 +182,11 @@ long SDK_DRIVERC::GetScanImageField(ImageTerritoryInfo& territory, const PaperPi
     return paper.OutWidth + 2 * field.margin;
 }
 
-long SDK_DRIVERC::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
-                                   long resolution, bool, long resolution2) {
+int SDK_DRIVERC::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
+                                   int resolution, bool, int resolution2) {
     const Field field = FieldAround(*this, paper, window, resolution, resolution2, PageSize.PageToPaper(1));
-    territory.TrueImageXPositionPLUS = std::max(field.x, 0l);
-    territory.TrueImageYPositionPLUS = std::max(field.y, 0l);
+    territory.TrueImageXPositionPLUS = std::max(field.x, 0);
+    territory.TrueImageYPositionPLUS = std::max(field.y, 0);
     territory.TrueImageWidthPLUS = field.width;
     territory.TrueImageLengthPLUS = field.length;
     return paper.FeedWidth + 2 * field.margin;

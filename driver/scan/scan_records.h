@@ -7,26 +7,26 @@ struct BatchScanSize { Rational XPosition, YPosition, Width, Length, XResolution
 
 // The settings that decide whether a page kept from the last scan can still be used
 struct ImageParameterRecord {
-    long lMode = 0, lXResolution = 0;
+    int lMode = 0, lXResolution = 0;
     Rational Width, Length;
-    long nScanSide = 0, lScanAhead = 0, lSpread = 0, lRotation = 0, lFrontWindows = 0, lBackWindows = 0;
-    long lPreScan = 0, lDirection = 0, lBarcode = 0, lPatchCode = 0, lCompression = 0;
+    int nScanSide = 0, lScanAhead = 0, lSpread = 0, lRotation = 0, lFrontWindows = 0, lBackWindows = 0;
+    int lPreScan = 0, lDirection = 0, lBarcode = 0, lPatchCode = 0, lCompression = 0;
     bool operator==(const ImageParameterRecord&) const = default;
 };
 
-struct TranStatus { unsigned long dwLines = 0, dwLineBytes = 0, dwTranByteCount = 0; }; // of one read
+struct TranStatus { unsigned dwLines = 0, dwLineBytes = 0, dwTranByteCount = 0; }; // of one read
 
-enum PatchCode : long {
+enum PatchCode : int {
     PATCH_II = 9, PATCH_III = 10, PATCH_TRANSFER = 11, PATCH_I = 24, PATCH_IV = 25, PATCH_VI = 26
 };
 struct PatchResult {
     bool bDetected = false, bBatchSep = false;
-    long lCode = 0, lSepKind = 0;
+    int lCode = 0, lSepKind = 0;
 };
 
 struct DirectionResult {
     bool bRequested = false, bDetected = false;
-    long lAngle = 0;
+    int lAngle = 0;
 };
 
 // Where a new file begins, as the scanner's panel or a separator sheet asked

@@ -22,7 +22,7 @@ bool IsEjectedSeparator(const PatchResult& patch) { return patch.bDetected && pa
 
 // ---- The scan thread ----
 
-void SDK_DRIVERC::ScanPages(long pages, long flags) {
+void SDK_DRIVERC::ScanPages(int pages, int flags) {
     const ThreadLogName name("SCAN    ");
     WriteDriverLog("ScanPages Start");
     TestUnitReady(); // takes the news of a reset off the first command that matters
@@ -51,7 +51,7 @@ void SDK_DRIVERC::ScanPages(long pages, long flags) {
 // True when the page settings of both sides are the same, so that one scan command serves them
 bool SDK_DRIVERC::IsFrontBackSameSetting() {
     const auto isSame = [this](auto& setting) {
-        const auto read = [&](long window) {
+        const auto read = [&](int window) {
             const Selected selected(Window, window);
             return setting.Get(0);
         };
@@ -65,7 +65,7 @@ bool SDK_DRIVERC::IsFrontBackSameSetting() {
 
 // ---- Is there paper? ----
 
-bool SDK_DRIVERC::ScanPageLoaded(long flags) {
+bool SDK_DRIVERC::ScanPageLoaded(int flags) {
     const ScopedValue asking(m_bInScanPageLoaded, true);
     m_lPageCompression = Compression;
     m_bUniformScanSetting = IsUniformScanSetting();
@@ -86,8 +86,8 @@ bool SDK_DRIVERC::ScanPageLoaded(long flags) {
     return isLoaded;
 }
 
-bool SDK_DRIVERC::ScanPageLoadedProc(long flags) {
-    WriteDriverLogF("ScanPageLoaded START %ld", flags);
+bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
+    WriteDriverLogF("ScanPageLoaded START %d", flags);
     LogWindowGeometry("ScanPageLoaded START");
     if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
     m_bTransferSizeCached = false;
@@ -132,7 +132,7 @@ void SDK_DRIVERC::AbandonLoadedPage() {
 // ---- The start of a page ----
 
 // The steps that clean up behind a page ask for its error.
-void SDK_DRIVERC::RunStep(void (SDK_DRIVERC::*step)(long), long flags) {
+void SDK_DRIVERC::RunStep(void (SDK_DRIVERC::*step)(int), int flags) {
     try {
         if (EraseLostPages()) CheckSheetLost();
         (this->*step)(flags);
@@ -143,7 +143,7 @@ void SDK_DRIVERC::RunStep(void (SDK_DRIVERC::*step)(long), long flags) {
     }
 }
 
-void SDK_DRIVERC::ScanPageStart(long flags) {
+void SDK_DRIVERC::ScanPageStart(int flags) {
     try {
         RunStep(&SDK_DRIVERC::ScanPageStartProc, flags);
     } catch (int code) {
@@ -152,16 +152,16 @@ void SDK_DRIVERC::ScanPageStart(long flags) {
     }
 }
 
-void SDK_DRIVERC::ScanPageStartProc(long flags) {
+void SDK_DRIVERC::ScanPageStartProc(int flags) {
     m_nWindow = Window;
     m_lLastScanError = 0;
-    WriteDriverLogF("ScanPageStart START  Window=%ld", m_nWindow);
+    WriteDriverLogF("ScanPageStart START  Window=%d", m_nWindow);
     LogWindowGeometry("ScanPageStart START");
     if (IsDriverLogOn()) {
-        WriteDriverLogF("ScanPageStart ------>>>>>> m_lPagesScanned = %ld : m_iNumberOfPages = %ld : m_dwPagesToScan = "
-                        "%ld : m_bContinuePage = %d",
+        WriteDriverLogF("ScanPageStart ------>>>>>> m_lPagesScanned = %d : m_iNumberOfPages = %d : m_dwPagesToScan = "
+                        "%d : m_bContinuePage = %d",
                         m_lPagesScanned, m_iNumberOfPages, m_dwPagesToScan, m_bContinuePage);
-        WriteDriverLogF("m_bFront = %d, Brightness = %ld, Contrast = %ld", m_bFront, long(Brightness), long(Contrast));
+        WriteDriverLogF("m_bFront = %d, Brightness = %d, Contrast = %d", m_bFront, int(Brightness), int(Contrast));
     }
     if (m_bScanCancel) ThrowError(PixError::Cancelled);
 
@@ -191,7 +191,7 @@ void SDK_DRIVERC::ScanPageStartProc(long flags) {
     WriteDriverLog("ScanPageStart END");
 }
 
-void SDK_DRIVERC::PreScanPageStart(long flags) {
+void SDK_DRIVERC::PreScanPageStart(int flags) {
     WriteDriverLog("PreScanPageStart START");
     CreateScanPanel(0);
     m_lStepArgument = flags;
@@ -209,13 +209,13 @@ bool SDK_DRIVERC::ScanPageStartEnd() {
     return true;
 }
 
-void SDK_DRIVERC::ScanForwardTags(long flags) {
+void SDK_DRIVERC::ScanForwardTags(int flags) {
     RunStep(&SDK_DRIVERC::ScanForwardTagsProc, flags);
 }
 
 // ---- The end of a page ----
 
-void SDK_DRIVERC::ScanPageFinish(long flags) {
+void SDK_DRIVERC::ScanPageFinish(int flags) {
     WriteDriverLog("ScanPageFinish Start");
     LogWindowGeometry("ScanPageFinish START");
     const bool isLastWindow = m_nWindow == WindowCountFront;
@@ -248,7 +248,7 @@ void SDK_DRIVERC::ScanPageToAppFinish(int) {
 
 // ---- Stop ----
 
-void SDK_DRIVERC::ScanStop(long flags) {
+void SDK_DRIVERC::ScanStop(int flags) {
     WriteDriverLog("ScanStop Start");
     SDKDriverBaseC::ScanStop(flags);
     SetScanStop();

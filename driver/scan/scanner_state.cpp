@@ -13,7 +13,7 @@ void CScannerSeparation::SetThisPage() {
     m_Point = ThisPage;
 }
 
-void SDK_DRIVERC::AllReset(unsigned long set, unsigned long clear) {
+void SDK_DRIVERC::AllReset(unsigned set, unsigned clear) {
     if (clear == AllScannerFlags) WriteDriverLog("****AllReset State****");
     m_ScannerState.Change(set, clear);
     if (!(clear & bScan)) return;
@@ -22,14 +22,14 @@ void SDK_DRIVERC::AllReset(unsigned long set, unsigned long clear) {
 }
 
 namespace {
-constexpr long EjectsSheet = 2; // the separator gives no image
+constexpr int EjectsSheet = 2; // the separator gives no image
 
-void PutLong(SDK_DRIVERC& driver, int id, long value) {
+void PutLong(SDK_DRIVERC& driver, int id, int value) {
     driver.PutBuffer(driver.m_qScan, std::make_unique<SDKMsgTagLongC>(id, value));
 }
 
 struct Separation {
-    long mode = 0;              // as DetectJobSep counts them; 0: none
+    int mode = 0;              // as DetectJobSep counts them; 0: none
     bool callsHandler = false;  // the framework acts on it
     bool endsPage = false;
 };
@@ -113,6 +113,6 @@ void SDK_DRIVERC::PatchCodeBatchPartitionProc() {
 
 void SDK_DRIVERC::ProcessPendingBatchSep() {
     if (std::exchange(m_bDeferredBatchSep, false)) SDKDriverBaseC::HandleBatchSep();
-    const long mode = DetectJobSep;
+    const int mode = DetectJobSep;
     if (m_bBatchSepRequested && (mode == EjectsSheet || mode >= 4)) BatchSeparationByCaseColorMode(0);
 }

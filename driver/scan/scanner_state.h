@@ -2,7 +2,7 @@
 #pragma once
 #include <atomic>
 
-enum ScannerStateFlag : unsigned long {
+enum ScannerStateFlag : unsigned {
     bScan = 0x1, // a SCAN is in progress
     bAhead = 0x2,
     bPepaerCheck = 0x4,
@@ -28,11 +28,11 @@ public:
     ScannerState(const ScannerState& other) : m_dwFlags(other.GetFlags()) {}
     ScannerState& operator=(const ScannerState& other) { return m_dwFlags = other.GetFlags(), *this; }
     bool Is(ScannerStateFlag flag) const { return m_dwFlags & flag; }
-    void Change(unsigned long set, unsigned long clear) {
+    void Change(unsigned set, unsigned clear) {
         m_dwFlags |= set;
         m_dwFlags &= ~clear;
     }
-    unsigned long GetFlags() const { return m_dwFlags; }
+    unsigned GetFlags() const { return m_dwFlags; }
 private:
-    std::atomic<unsigned long> m_dwFlags = 0;
+    std::atomic<unsigned> m_dwFlags = 0;
 };

@@ -6,11 +6,11 @@ void SDK_DRIVERC::MirrorDetectedArea() {
     ScanAreaRecord &front = m_MultiScanState.FrontArea, &back = m_MultiScanState.BackArea;
     if (front.bSizeNotice == back.bSizeNotice) return;
     const InquiryInfo scanner = Inquiry();
-    const long scale = scanner.Basic_X_Resolution / std::max(Rational(XResolution).IntegerPart(), 1l);
+    const int scale = scanner.Basic_X_Resolution / std::max(Rational(XResolution).IntegerPart(), 1);
     if (scale == 0) ThrowError(PixError::Software);
     const ScanAreaRecord& found = front.bSizeNotice ? front : back;
     ScanAreaRecord& other = front.bSizeNotice ? back : front;
-    const long x = long(scanner.WindowWidth) / scale - found.lX - found.lWidth;
+    const int x = int(scanner.WindowWidth) / scale - found.lX - found.lWidth;
     other = found;
     other.lX = x;
 }

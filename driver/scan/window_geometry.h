@@ -5,20 +5,20 @@
 #include "platform/windows.h"
 
 struct WindowFormat { // what the scanner sends
-    long bitsPerPixel = 0;
+    int bitsPerPixel = 0;
     bool isJpeg = false;
 };
 
 struct WindowGeometry {
     static constexpr unsigned short m_wBaseResolution = 1200;
     Sides<WindowFormat> m_WindowFormat; // one side can be grey, and the other one black and white
-    long m_nWindowRotation = 0;
-    Sides<long> m_nSideRotation{-1, -1};
+    int m_nWindowRotation = 0;
+    Sides<int> m_nSideRotation{-1, -1};
     Sides<RECT> m_WindowRect; // of the side, as sent
     Sides<RECT> m_MeasuredPaperRect;
     CHardPaperSize m_HardPaperSizeDetect;
     Rational m_SizeDetectMargins[4];
     Sides<DetectedArea> m_DetectedArea;
     Rational m_ScanAreaInches[4];
-    long m_AmountOfMargin[4]{};
+    int m_AmountOfMargin[4]{};
 };

@@ -19,7 +19,7 @@ template <class Value> Value ReadAdapterValue(const SRB_HAInquiry& adapter, int 
     return value;
 }
 // Newer versions of ASPI count in pages, one more than a command may carry.
-unsigned long ReadPageLimit(const SRB_HAInquiry& adapter) { return (ReadAdapterValue<DWORD>(adapter, 8) - 1) * 4096; }
+unsigned ReadPageLimit(const SRB_HAInquiry& adapter) { return (ReadAdapterValue<DWORD>(adapter, 8) - 1) * 4096; }
 
 } // namespace
 
@@ -57,7 +57,7 @@ std::string ScsiAddress::GetName(bool withUnit) const {
 
 // ---- The library and its adapters ----
 
-void AspiDevice::Initialize(long flags) {
+void AspiDevice::Initialize(int flags) {
     Terminate();
     m_bWithUnits = flags & 1;
     m_lSentTimeout = 0;
@@ -138,18 +138,18 @@ void AspiDevice::Open(const std::string& connection) {
         if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
     const bool isUnlimited = identifier.starts_with("adpu160m") || identifier.starts_with("kf650");
     if (m_dwFileVersion <= 0x40004 || isUnlimited) return;
-    if (const unsigned long limit = ReadPageLimit(adapter); limit != 0) m_dwMaxTransfer = limit;
+    if (const unsigned limit = ReadPageLimit(adapter); limit != 0) m_dwMaxTransfer = limit;
 }
 
-long AspiDevice::AskMaxTransfer(int number) const {
+int AspiDevice::AskMaxTransfer(int number) const {
     SRB_HAInquiry adapter;
-    if (!m_hLibrary || !AskAdapter(adapter, number)) return static_cast<long>(m_dwMaxTransfer);
+    if (!m_hLibrary || !AskAdapter(adapter, number)) return static_cast<int>(m_dwMaxTransfer);
     std::string version;
     const bool countsPages = GetAspiVersion(version) && lstrcmpA(version.c_str(), "4.50") >= 0;
-    return static_cast<long>(countsPages ? ReadPageLimit(adapter) : ReadAdapterValue<DWORD>(adapter, 4));
+    return static_cast<int>(countsPages ? ReadPageLimit(adapter) : ReadAdapterValue<DWORD>(adapter, 4));
 }
 
-long AspiDevice::SetTimeout(long milliseconds) { return std::exchange(m_lTimeout, milliseconds); }
+int AspiDevice::SetTimeout(int milliseconds) { return std::exchange(m_lTimeout, milliseconds); }
 
 // ---- Looking for scanners ----
 
@@ -191,10 +191,10 @@ bool AspiDevice::IterateNext(std::string& name, std::string& description) {
     return false;
 }
 
-void AspiDevice::SendInquiry(long length) {
+void AspiDevice::SendInquiry(int length) {
     SDKDebugPrint(GeneralLog, "About to run Inquiry on %d-%d.%d\n", m_Address.adapter, m_Address.target,
                   m_Address.unit);
-    length = std::clamp(length, 0L, 255L);
+    length = std::clamp(length, 0, 255);
     m_Inquiry = {};
     m_InquiryArea.assign(length + m_nAlignment, 0);
     const size_t misplaced = reinterpret_cast<std::uintptr_t>(m_InquiryArea.data()) % m_nAlignment;
@@ -207,9 +207,9 @@ void AspiDevice::SendInquiry(long length) {
     LogInquiry(m_Inquiry);
 }
 
-bool AspiDevice::Match(const std::string& inquiryTemplate, const std::string& mask, long length) {
+bool AspiDevice::Match(const std::string& inquiryTemplate, const std::string& mask, int length) {
     if (!m_hLibrary || !MatchStoredInquiry(inquiryTemplate, mask, length)) return false;
-    if (static_cast<long>(m_Inquiry.size()) >= length) return true;
+    if (static_cast<int>(m_Inquiry.size()) >= length) return true;
     try {
         SendInquiry(length);
     } catch (int) {
@@ -218,7 +218,7 @@ bool AspiDevice::Match(const std::string& inquiryTemplate, const std::string& ma
     return MatchStoredInquiry(inquiryTemplate, mask, length);
 }
 
-bool AspiDevice::MatchStoredInquiry(const std::string& inquiryTemplate, const std::string& mask, long length) const {
+bool AspiDevice::MatchStoredInquiry(const std::string& inquiryTemplate, const std::string& mask, int length) const {
     for (size_t i = 0; i < std::min({m_Inquiry.size(), mask.size(), static_cast<size_t>(length)}); ++i) {
         char byte[4];
         std::snprintf(byte, sizeof byte, "%02X", m_Inquiry[i]);
@@ -237,10 +237,10 @@ void AspiDevice::SendTimeout() {
     request.SRB_Target = m_Address.target;
     request.SRB_Lun = m_Address.unit;
     request.SRB_Timeout = (m_lTimeout + 999) / 1000;
-    SDKDebugPrint(GeneralLog, "About to set new timeout to %ldms or %lu seconds (why not half-seconds]\n", m_lTimeout,
+    SDKDebugPrint(GeneralLog, "About to set new timeout to %dms or %u seconds (why not half-seconds]\n", m_lTimeout,
                   request.SRB_Timeout);
     const DWORD answer = m_pSend(&request);
-    SDKDebugPrint(GeneralLog, "Timeout set; return code %lu SRB_Status %d\n", answer, request.SRB_Status);
+    SDKDebugPrint(GeneralLog, "Timeout set; return code %u SRB_Status %d\n", answer, request.SRB_Status);
 }
 
 void AspiDevice::FillRequestBlock(const ScsiRequest& request) {
@@ -250,7 +250,7 @@ void AspiDevice::FillRequestBlock(const ScsiRequest& request) {
     block.SRB_Flags = directions[static_cast<int>(request.phase)] | SRB_EVENT_NOTIFY;
     block.SRB_Target = m_Address.target;
     block.SRB_Lun = m_Address.unit;
-    block.SRB_BufLen = std::min<unsigned long>(request.data.size(), m_dwMaxTransfer);
+    block.SRB_BufLen = std::min<unsigned>(request.data.size(), m_dwMaxTransfer);
     block.SRB_BufPointer = request.data.data();
     block.SRB_SenseLen = SenseData.length;
     block.SRB_CDBLen = static_cast<BYTE>(request.cdb.size());

@@ -18,20 +18,20 @@ struct ScsiAddress {
 class AspiDevice {
 public:
     static constexpr char LibraryName[] = "wnaspi32.dll";
-    static constexpr unsigned long NoLimit = 0xFFFFFFFF;
+    static constexpr unsigned NoLimit = 0xFFFFFFFF;
 
     AspiDevice() = default;
     AspiDevice(const AspiDevice&) = delete;
     ~AspiDevice() { Terminate(); }
 
-    void Initialize(long flags); // 1: enumerate logical units too
+    void Initialize(int flags); // 1: enumerate logical units too
     void Terminate();
     void RescanBus();
     void Open(const std::string& connection); // PixError::NoConnection: no ASPI here
     void IterateBegin();
     bool IterateNext(std::string& name, std::string& description);
-    bool Match(const std::string& inquiryTemplate, const std::string& mask, long length);
-    long SetTimeout(long milliseconds); // answers the time-out before
+    bool Match(const std::string& inquiryTemplate, const std::string& mask, int length);
+    int SetTimeout(int milliseconds); // answers the time-out before
 
     // PixError::TimedOut: it hung. Else CheckStatus tells the end.
     void Execute(const ScsiRequest& request, SDKDriverBaseC* driver);
@@ -41,9 +41,9 @@ public:
     ConstBytes GetSense() const { return m_pRequest->SenseArea; }
 
     const ScsiAddress& GetAddress() const { return m_Address; }
-    unsigned long GetMaxTransfer() const { return m_dwMaxTransfer; } // a command carries no more
-    long AskMaxTransfer(int adapter) const;                          // what the adapter says of itself
-    unsigned long GetFileVersion() const { return m_dwFileVersion; }
+    unsigned GetMaxTransfer() const { return m_dwMaxTransfer; } // a command carries no more
+    int AskMaxTransfer(int adapter) const;                          // what the adapter says of itself
+    unsigned GetFileVersion() const { return m_dwFileVersion; }
 
 private:
     static constexpr int Adapters = 8, Targets = 16, Units = 8;
@@ -52,8 +52,8 @@ private:
     bool AskAdapter(SRB_HAInquiry& adapter, int number) const;
     void AlignTo(const SRB_HAInquiry& adapter);
     bool StepToNextAddress();
-    void SendInquiry(long length);
-    bool MatchStoredInquiry(const std::string& inquiryTemplate, const std::string& mask, long length) const;
+    void SendInquiry(int length);
+    bool MatchStoredInquiry(const std::string& inquiryTemplate, const std::string& mask, int length) const;
     void SendTimeout();
     void FillRequestBlock(const ScsiRequest& request);
     bool IsPending() const;
@@ -65,8 +65,8 @@ private:
     SendASPI32CommandFunction m_pSend = nullptr;
     bool m_abAdapters[Adapters]{};
     bool m_bWithUnits = false;
-    unsigned long m_dwFileVersion = 0, m_dwMaxTransfer = NoLimit;
-    long m_lTimeout = 0, m_lSentTimeout = 0;
+    unsigned m_dwFileVersion = 0, m_dwMaxTransfer = NoLimit;
+    int m_lTimeout = 0, m_lSentTimeout = 0;
     ScsiAddress m_Address;
     int m_nNextAddress = 0; // counts units, targets and adapters
     unsigned m_nAlignment = 1; // of the memory that the adapter reads into

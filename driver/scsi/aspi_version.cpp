@@ -36,7 +36,7 @@ bool GetAspiVersion(std::string& version) {
     return found;
 }
 
-unsigned long GetAspiFileVersion() {
+unsigned GetAspiFileVersion() {
     const std::vector<BYTE> resource = ReadVersionResource(AspiDevice::LibraryName);
     void* value = nullptr;
     UINT size = 0;

@@ -5,4 +5,4 @@
 // A text of the file's version resource, such as "FileVersion"
 bool GetFileVersionString(const std::string& file, const std::string& valueName, std::string& text);
 bool GetAspiVersion(std::string& version);
-unsigned long GetAspiFileVersion(); // 4.60 is 0x4003C; 0: unknown
+unsigned GetAspiFileVersion(); // 4.60 is 0x4003C; 0: unknown

@@ -4,17 +4,17 @@
 
 void SDK_DRIVERC::ExecuteCommand(const SDKCmdC& cdb) { RunCommand(m_Device, ScsiRequest::NoData(cdb)); }
 void SDK_DRIVERC::ExecuteRead(const SDKCmdC& cdb, Bytes data) { RunCommand(m_Device, ScsiRequest::Read(cdb, data)); }
-void SDK_DRIVERC::ExecuteReadData(const SDKCmdC& cdb, SDKCmdC& data, long count) {
+void SDK_DRIVERC::ExecuteReadData(const SDKCmdC& cdb, SDKCmdC& data, int count) {
     RunCommand(m_Device, ScsiRequest::Read(cdb, data, count));
 }
-void SDK_DRIVERC::ExecuteReadToBuffer(const SDKCmdC& cdb, SDKMsgDataC& data, long count) {
+void SDK_DRIVERC::ExecuteReadToBuffer(const SDKCmdC& cdb, SDKMsgDataC& data, int count) {
     const Bytes bytes = data.GetData();
     ExecuteRead(cdb, count == 0 ? bytes : bytes.first(std::min<size_t>(count, bytes.size())));
 }
 void SDK_DRIVERC::ExecuteWrite(const SDKCmdC& cdb, ConstBytes data) {
     RunCommand(m_Device, ScsiRequest::Write(cdb, data));
 }
-void SDK_DRIVERC::ExecuteWriteData(const SDKCmdC& cdb, const SDKCmdC& data, long count) {
+void SDK_DRIVERC::ExecuteWriteData(const SDKCmdC& cdb, const SDKCmdC& data, int count) {
     RunCommand(m_Device, ScsiRequest::Write(cdb, data, count));
 }
 

@@ -15,17 +15,17 @@ void SDKCmdC::CopyFrom(ConstBytes bytes) {
     std::copy_n(bytes.begin(), std::min(bytes.size(), m_Buffer.size()), m_Buffer.begin());
 }
 
-unsigned long SDKCmdC::GetField(const SDKCmdFieldC& field) const {
+unsigned SDKCmdC::GetField(const SDKCmdFieldC& field) const {
     const unsigned char* bytes = &m_Buffer[field.offset];
     if (field.type == CMDType::Bits)
         return (*bytes & field.mask) >> field.Shift();
-    unsigned long value = 0;
+    unsigned value = 0;
     for (int i = 0; i < field.size; ++i)
         value = value << 8 | bytes[i];
     return value;
 }
 
-void SDKCmdC::SetField(const SDKCmdFieldC& field, unsigned long value) {
+void SDKCmdC::SetField(const SDKCmdFieldC& field, unsigned value) {
     unsigned char* bytes = &m_Buffer[field.offset];
     if (field.type == CMDType::Bits)
         *bytes = (*bytes & ~field.mask) | (value << field.Shift() & field.mask);
@@ -34,7 +34,7 @@ void SDKCmdC::SetField(const SDKCmdFieldC& field, unsigned long value) {
 }
 
 namespace {
-std::string DescribeField(const SDKCmdFieldC& field, unsigned long value) {
+std::string DescribeField(const SDKCmdFieldC& field, unsigned value) {
     static constexpr const char* Words[] = {"", "byte", "word", "3", "dword", "btfld", "bit"};
     if (field.type == CMDType::Container)
         return FormatText("%-3d btfld %-25s %-10s ", field.offset, "", "");

@@ -16,23 +16,23 @@ struct SDKCmdFieldC {
     CMDType type;
     const char* name;
     int size;                // 0 for bits, which lie in the container before them
-    unsigned long initial = 0;
+    unsigned initial = 0;
     unsigned char mask = 0;
     int offset = 0;          // set by the layout
 
     int Shift() const { return std::countr_zero(mask); }
 };
 
-constexpr SDKCmdFieldC Byte(const char* name, unsigned long initial = 0) { return {CMDType::Byte, name, 1, initial}; }
-constexpr SDKCmdFieldC Word(const char* name, unsigned long initial = 0) { return {CMDType::Word, name, 2, initial}; }
-constexpr SDKCmdFieldC Triple(const char* name, unsigned long initial = 0) {
+constexpr SDKCmdFieldC Byte(const char* name, unsigned initial = 0) { return {CMDType::Byte, name, 1, initial}; }
+constexpr SDKCmdFieldC Word(const char* name, unsigned initial = 0) { return {CMDType::Word, name, 2, initial}; }
+constexpr SDKCmdFieldC Triple(const char* name, unsigned initial = 0) {
     return {CMDType::Triple, name, 3, initial};
 }
-constexpr SDKCmdFieldC Dword(const char* name, unsigned long initial = 0) { return {CMDType::Dword, name, 4, initial}; }
+constexpr SDKCmdFieldC Dword(const char* name, unsigned initial = 0) { return {CMDType::Dword, name, 4, initial}; }
 constexpr SDKCmdFieldC Container() { return {CMDType::Container, "bitfield", 1}; }
 constexpr SDKCmdFieldC Area(const char* name, int size) { return {CMDType::Area, name, size}; } // of zeros
 
-consteval SDKCmdFieldC Bits(const char* name, unsigned char mask, unsigned long initial = 0) {
+consteval SDKCmdFieldC Bits(const char* name, unsigned char mask, unsigned initial = 0) {
     const unsigned run = mask >> std::countr_zero(mask);
     if (mask == 0 || (run & (run + 1)) != 0)
         throw "the bits of a mask lie side by side";
@@ -71,8 +71,8 @@ public:
 
 protected:
     SDKCmdC(const char* name, std::span<const SDKCmdFieldC> fields, int length);
-    unsigned long GetField(const SDKCmdFieldC& field) const;
-    void SetField(const SDKCmdFieldC& field, unsigned long value); // bits that do not fit are dropped
+    unsigned GetField(const SDKCmdFieldC& field) const;
+    void SetField(const SDKCmdFieldC& field, unsigned value); // bits that do not fit are dropped
 
 private:
     const char* m_Name;
@@ -95,9 +95,9 @@ public:
     Command() : SDKCmdC(Layout.name, Layout.fields, Layout.length) {}
 
     template <CommandFieldName Name>
-    void Set(unsigned long value) { SetField(Number<Name>(), value); }
+    void Set(unsigned value) { SetField(Number<Name>(), value); }
     template <CommandFieldName Name>
-    long Get() const { return static_cast<long>(GetField(Number<Name>())); }
+    int Get() const { return static_cast<int>(GetField(Number<Name>())); }
     template <CommandFieldName Name>
     Bytes GetBytes() { return GetBuffer().subspan(Find<Name>().offset, Find<Name>().size); }
     template <CommandFieldName Name>

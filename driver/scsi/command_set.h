@@ -106,14 +106,14 @@ inline constexpr CommandLayout StopBatchCDB{
      Bits("Reserved", 0x3C), Bits("Flag", 0x02), Bits("Link", 0x01)}};
 
 // ---- READ and SEND: the data type tells what ----
-consteval auto ReadLayout(const char* reserved, unsigned char dataType, unsigned long length) {
+consteval auto ReadLayout(const char* reserved, unsigned char dataType, unsigned length) {
     return CommandLayout{
         "ReadCDB",
         {Byte("OperationCode", 0x28), Container(), Bits("LUN", 0xE0), Byte("DataTypeCode", dataType), Area(reserved, 1),
          Word("DataTypeQualifier"), Triple("TransferLength", length), Byte("Control")}};
 }
 consteval auto TableLayout(const char* name, unsigned char code, const char* reserved, unsigned char dataType,
-                           unsigned long length) {
+                           unsigned length) {
     return CommandLayout{
         name,
         {Byte("OperationCode", code), Container(), Bits("LUN", 0xE0), Byte("DataTypeCode", dataType), Area(reserved, 1),

@@ -41,7 +41,7 @@ void CCommandStatistics::Report(HWND owner) const {
         if (entry.commands == 0 || entry.ticks <= 0) continue;
         const double bytesPerSecond = 1.0 * entry.bytes * entry.commands / entry.ticks * frequency.QuadPart;
         char line[160];
-        std::snprintf(line, sizeof line, "%lu bytes x %lu: total %d ms: %f KB/s\r\n", entry.bytes, entry.commands,
+        std::snprintf(line, sizeof line, "%u bytes x %u: total %d ms: %f KB/s\r\n", entry.bytes, entry.commands,
                       static_cast<int>(entry.ticks * 1000 / frequency.QuadPart),
                       static_cast<LONGLONG>(bytesPerSecond) / 1024.0);
         text += line;

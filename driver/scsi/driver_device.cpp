@@ -34,8 +34,8 @@ bool DriverDevice::MatchSTI(const std::string& deviceName) {
         WriteDriverLog("MatchSTI return 0 because not found");
         return false;
     }
-    const long usb = ReadSetscanNumber(driver, "StiUsb", ReadSetscanNumber(driver, "Sti", 1));
-    const long scsi = ReadSetscanNumber(driver, "StiScsi", 0);
+    const int usb = ReadSetscanNumber(driver, "StiUsb", ReadSetscanNumber(driver, "Sti", 1));
+    const int scsi = ReadSetscanNumber(driver, "StiScsi", 0);
     WriteDriverLogF("bStiScsiEnabled=%d, bStiUsbEnabled=%d", scsi != 0, usb != 0);
     const bool isAllowed = (device->bus == DeviceListEntry::Usb ? usb : scsi) != 0;
     WriteDriverLogF("MatchSTI return %d", isAllowed);
@@ -44,17 +44,17 @@ bool DriverDevice::MatchSTI(const std::string& deviceName) {
 }
 
 // Still Image has named the model already: the template must be that of the same one.
-bool DriverDevice::Match(const std::string& inquiryTemplate, const std::string& mask, long length) {
-    constexpr long TemplateText = 12001;
+bool DriverDevice::Match(const std::string& inquiryTemplate, const std::string& mask, int length) {
+    constexpr int TemplateText = 12001;
     const ModelTable model(GetDriver().GetModelParameterTable(), m_lStiModel);
     const bool isOtherModel = IsSti() && !IsNoDevice() && model.GetText(TemplateText, "") != inquiryTemplate;
     const bool matches = !isOtherModel && StiDevice::Match(inquiryTemplate, mask, length);
-    WriteDriverLogF("Match(\"%s\", \"%s\", %ld) return %d", inquiryTemplate.c_str(), mask.c_str(), length, matches);
+    WriteDriverLogF("Match(\"%s\", \"%s\", %d) return %d", inquiryTemplate.c_str(), mask.c_str(), length, matches);
     WriteDriverLogF("%s ID = %d", inquiryTemplate.c_str(), GetTargetId());
     return matches;
 }
 
-long DriverDevice::SetTimeout(long milliseconds) {
+int DriverDevice::SetTimeout(int milliseconds) {
     if (IsSti()) {
         DWORD timeout = milliseconds;
         SendEscape(StiSetTimeout, &timeout);

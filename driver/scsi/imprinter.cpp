@@ -23,7 +23,7 @@ static std::string GetCounterKey(SDK_DRIVERC& driver) {
 
 void SDK_DRIVERC::SaveEndorserCounters() {
     int count = 0;
-    long counters[] = {EndorserIncStart, EndorserIncStart2};
+    int counters[] = {EndorserIncStart, EndorserIncStart2};
     CRegistryKey key;
     if (!GetEndorserCounterDigits(count, counters[0], counters[1])) return;
     if (key.Create(HKEY_CURRENT_USER, GetCounterKey(*this), nullptr, KEY_WRITE) != 0) return;

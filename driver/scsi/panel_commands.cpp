@@ -56,9 +56,9 @@ void SDK_DRIVERC::NotePanelKeys(const char* reader, bool startKey, bool stopKey)
 
 // ---- Locking the keys ----
 
-static constexpr long AllKeys = 0xFE0007;
+static constexpr int AllKeys = 0xFE0007;
 
-template <const auto& Layout> static Command<Layout> KeysOf(long keys) {
+template <const auto& Layout> static Command<Layout> KeysOf(int keys) {
     Command<Layout> data;
     data.template Set<"StartKey">(keys & 0x1 ? 1 : 0);
     data.template Set<"StopKey">(keys & 0x2 ? 1 : 0);
@@ -73,7 +73,7 @@ template <const auto& Layout> static Command<Layout> KeysOf(long keys) {
     return data;
 }
 
-void SDK_DRIVERC::SetLockKey(long keys) {
+void SDK_DRIVERC::SetLockKey(int keys) {
     if (!m_bDriverStarted || !m_bKeyLocked) return;
     WriteDriverLog("before SetLockKey");
     try {
@@ -85,7 +85,7 @@ void SDK_DRIVERC::SetLockKey(long keys) {
     WriteDriverLog("after SetLockKey");
 }
 
-void SDK_DRIVERC::SetUnlockKey(long keys) {
+void SDK_DRIVERC::SetUnlockKey(int keys) {
     if (!m_bDriverStarted || !m_bKeyLocked) return;
     const auto data = KeysOf<UnlockKeyCDBData>(keys);
     WriteDriverLog("before SetUnlockKey");
@@ -102,7 +102,7 @@ void SDK_DRIVERC::SetUnlockKey(long keys) {
 
 namespace {
 
-enum PanelItem : long {
+enum PanelItem : int {
     AEItem = 4,
     BorderMarginItem = 8, BorderEraseItem = 16, BorderFramingItem = 32, BorderNoneItem = 64,
     NPAutoItem = 128, NPPositiveItem = 256, NPNegativeItem = 512,
@@ -111,16 +111,16 @@ enum PanelItem : long {
 
 // Puts the setting into the panel's state; false: it is there already, or there is no such item. Of the border's and of
 // the negative's kinds just one is chosen.
-bool ChangeSetting(PanelReadRecord& panel, long item, unsigned char value) {
+bool ChangeSetting(PanelReadRecord& panel, int item, unsigned char value) {
     const auto set = [value](auto& field, unsigned char newValue) {
         const bool changes = field != value;
         if (changes) field = newValue;
         return changes;
     };
-    const auto choose = [value](long& field, std::initializer_list<long*> group) {
+    const auto choose = [value](int& field, std::initializer_list<int*> group) {
         if (field == value) return false;
         if (value != 0) {
-            for (long* const each : group) *each = 0;
+            for (int* const each : group) *each = 0;
             field = 1;
         }
         return true;
@@ -144,7 +144,7 @@ bool ChangeSetting(PanelReadRecord& panel, long item, unsigned char value) {
 
 } // namespace
 
-void SDK_DRIVERC::SendPanelSetting(long item, long value, long counter) {
+void SDK_DRIVERC::SendPanelSetting(int item, int value, int counter) {
     if (!m_bDriverStarted) return;
     SetLockKey(AllKeys);
     if (item == CounterItem) SetPanelCounter(counter);
@@ -180,7 +180,7 @@ void SDK_DRIVERC::SendPanel(const PanelReadRecord& panel) {
 }
 
 // The counter goes with the keys' lamps and latches: they are sent back as they were read.
-void SDK_DRIVERC::SetPanelCounter(long counter) {
+void SDK_DRIVERC::SetPanelCounter(int counter) {
     const CCritSecLock lock(m_csPanelValue);
     OperationPanelRecord panel = ReadOperationPanel();
     if (panel.PanelCounter == counter) return;
@@ -188,26 +188,26 @@ void SDK_DRIVERC::SetPanelCounter(long counter) {
     SendOperationPanel(panel);
 }
 
-long SDK_DRIVERC::ExchangePanelField(long OperationPanelRecord::* field, long value) {
+int SDK_DRIVERC::ExchangePanelField(int OperationPanelRecord::* field, int value) {
     const CCritSecLock lock(m_csPanelValue);
     OperationPanelRecord panel = ReadOperationPanel();
-    const long before = std::exchange(panel.*field, value);
+    const int before = std::exchange(panel.*field, value);
     SendOperationPanel(panel);
     return before;
 }
-long SDK_DRIVERC::ExchangePanelValue(long startLed) {
+int SDK_DRIVERC::ExchangePanelValue(int startLed) {
     return ExchangePanelField(&OperationPanelRecord::StartLED, startLed);
 }
 
 // ---- The start button on the screen ----
 
-long SDK_DRIVERC::GetStartButtonColor() {
-    constexpr long WaitsForButton = 4;
+int SDK_DRIVERC::GetStartButtonColor() {
+    constexpr int WaitsForButton = 4;
     if (PanelMode == 0 || !m_pKorPanel) return 0;
     return m_pKorPanel->GetState(0) & WaitsForButton ? 2 : 1;
 }
 
-void SDK_DRIVERC::SetStartButtonColor(long colour) {
+void SDK_DRIVERC::SetStartButtonColor(int colour) {
     if (PanelMode == 0 || !m_pKorPanel) return;
     if (colour == 1) m_pKorPanel->SetState(1, false);
     if (colour == 2) m_pKorPanel->SetState(4, false);

@@ -2,20 +2,20 @@
 #pragma once
 
 struct PanelReadRecord {
-    long StartKey = 0, StopKey = 0, AE = 0, NPNegative = 0, NPPositive = 0, NPAuto = 0;
-    long BorderNone = 0, BorderFraming = 0, BorderErase = 0, BorderMargin = 0;
+    int StartKey = 0, StopKey = 0, AE = 0, NPNegative = 0, NPPositive = 0, NPAuto = 0;
+    int BorderNone = 0, BorderFraming = 0, BorderErase = 0, BorderMargin = 0;
     unsigned char Brightness = 0, AEIntensity = 0, NumberOfPages = 0;
-    long Rotation = 0, NewFileKey = 0, CountOnlyKey = 0, MFKey = 0, StartLED = 0;
-    unsigned long PanelCounter = 0;
+    int Rotation = 0, NewFileKey = 0, CountOnlyKey = 0, MFKey = 0, StartLED = 0;
+    unsigned PanelCounter = 0;
 };
 static_assert(sizeof(PanelReadRecord) == 68);
 
 struct OperationPanelRecord {
-    long PanelCounter = 0, StartLED = 0, StartKey = 0, StopKey = 0, NewFileKey = 0, CountOnlyKey = 0, MFKey = 0;
+    int PanelCounter = 0, StartLED = 0, StartKey = 0, StopKey = 0, NewFileKey = 0, CountOnlyKey = 0, MFKey = 0;
 };
 static_assert(sizeof(OperationPanelRecord) == 28);
 
-enum PanelStatus : long { PanelStart = 0x10000, PanelStop = 0x20000, PanelSeparation = 0x40000 };
+enum PanelStatus : int { PanelStart = 0x10000, PanelStop = 0x20000, PanelSeparation = 0x40000 };
 
 // The panel as last read; fresh for a second
 class PanelReadCache {
@@ -26,6 +26,6 @@ public:
     bool IsFresh();
 private:
     PanelReadRecord m_State;
-    unsigned long m_dwStamp = 0, m_dwInterval = 1000;
+    unsigned m_dwStamp = 0, m_dwInterval = 1000;
     bool m_bValid = false;
 };

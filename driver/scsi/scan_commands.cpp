@@ -5,7 +5,7 @@
 #include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/byte_helpers.h"
 
-static long WholeNumber(RationalTag& tag) { return Rational(tag).IntegerPart(); }
+static int WholeNumber(RationalTag& tag) { return Rational(tag).IntegerPart(); }
 
 // ---- Preparing a scan ----
 
@@ -18,7 +18,7 @@ void SDK_DRIVERC::ModeSelect() {
 void SDK_DRIVERC::SetDefaultWindow() {}
 void SDK_DRIVERC::SendInitialSettings() {}
 
-void SDK_DRIVERC::SetWindow(bool, long, long, long, long, long) {
+void SDK_DRIVERC::SetWindow(bool, int, int, int, int, int) {
     enum ImageComposition { LineArt = 0, Halftone = 1, Grey = 2, Colour = 5 };
     Command<SetWindowData> window;
     window.Set<"XAxisResolution">(WholeNumber(XResolution));
@@ -27,7 +27,7 @@ void SDK_DRIVERC::SetWindow(bool, long, long, long, long, long) {
     window.Set<"WindowLength">(ImageLength);
     window.Set<"YAxisUpperLeft">(YPosition);
     window.Set<"Brightness">(Brightness);
-    const long pageWidth = (PageSize.GetPageDimensions().width * Rational(XResolution)).IntegerPart();
+    const int pageWidth = (PageSize.GetPageDimensions().width * Rational(XResolution)).IntegerPart();
     window.Set<"XAxisUpperLeft">(GetCenteredOffset(pageWidth, XPosition, WholeNumber(XResolution)));
 
     if (SamplesPerPixel != 1) {
@@ -37,7 +37,7 @@ void SDK_DRIVERC::SetWindow(bool, long, long, long, long, long) {
         window.Set<"ImageComposition">(Grey);
         window.Set<"BitsPerPixel">(8);
         window.Set<"Contrast">(Rational((Contrast - 1) * 254, 6).IntegerPart() + 1); // 1 to 7 become 1 to 255
-    } else if (const long pattern = DitherPattern(*this); pattern > 0) {
+    } else if (const int pattern = DitherPattern(*this); pattern > 0) {
         window.Set<"ImageComposition">(Halftone);
         window.Set<"HalftonePattern">(pattern);
     } else {
@@ -49,7 +49,7 @@ void SDK_DRIVERC::SetWindow(bool, long, long, long, long, long) {
     WriteDriverLog("SetWindow");
 }
 
-void SDK_DRIVERC::DefineScanMode(bool batch, long, long) {
+void SDK_DRIVERC::DefineScanMode(bool batch, int, int) {
     Command<DefineScanModeData> page;
     page.Set<"BATCH">(batch);
     m_bBatchMode = batch;
@@ -58,7 +58,7 @@ void SDK_DRIVERC::DefineScanMode(bool batch, long, long) {
 }
 
 void SDK_DRIVERC::AmountOfMargin() {
-    for (long& margin : m_AmountOfMargin) margin = 0;
+    for (int& margin : m_AmountOfMargin) margin = 0;
 }
 
 // ---- Moving paper ----
@@ -140,7 +140,7 @@ int SDK_DRIVERC::ReadImageData(Bytes destination) {
     return error;
 }
 
-int SDK_DRIVERC::ReadImageBuffer(SDKMsgDataC& data, long length) {
+int SDK_DRIVERC::ReadImageBuffer(SDKMsgDataC& data, int length) {
     data.SetSize(length);
     return ReadImageData(data.GetData());
 }

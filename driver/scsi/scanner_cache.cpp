@@ -36,13 +36,13 @@ void ScannerCache::StoreInquiry(const InquiryInfo& info) {
     m_Inquiry = info;
 }
 
-std::optional<long> ScannerCache::GetPanelStatus() const {
+std::optional<int> ScannerCache::GetPanelStatus() const {
     constexpr DWORD Fresh = 1000;
     const std::lock_guard guard(m_Lock);
     return GetTickCount() - m_dwPanelStamp < Fresh ? m_PanelStatus : std::nullopt;
 }
 
-void ScannerCache::StorePanelStatus(long status) {
+void ScannerCache::StorePanelStatus(int status) {
     const std::lock_guard guard(m_Lock);
     m_PanelStatus = status;
     m_dwPanelStamp = GetTickCount();

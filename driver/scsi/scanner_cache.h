@@ -16,14 +16,14 @@ public:
     ConstBytes StoreStandardInquiry(ConstBytes answer); // the first one counts
     std::optional<InquiryInfo> GetInquiry() const;
     void StoreInquiry(const InquiryInfo& info);
-    std::optional<long> GetPanelStatus() const; // PanelStatus bits, for a second
-    void StorePanelStatus(long status);
+    std::optional<int> GetPanelStatus() const; // PanelStatus bits, for a second
+    void StorePanelStatus(int status);
 
 private:
     mutable std::mutex m_Lock;
     std::array<unsigned char, 400> m_StandardInquiry{};
     bool m_bStandardInquiry = false;
     std::optional<InquiryInfo> m_Inquiry;
-    std::optional<long> m_PanelStatus;
-    unsigned long m_dwPanelStamp = 0;
+    std::optional<int> m_PanelStatus;
+    unsigned m_dwPanelStamp = 0;
 };

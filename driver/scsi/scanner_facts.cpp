@@ -59,14 +59,14 @@ InquiryInfo SDK_DRIVERC::Inquiry(bool refresh) {
     WriteDriverLog("Inquiry");
     InquiryInfo info = DecodeInquiryPage(page);
     if (m_Device.IsNoDevice()) {
-        constexpr long Resolution = 600;
+        constexpr int Resolution = 600;
         info.Basic_X_Resolution = info.Basic_Y_Resolution = Resolution;
         info.WindowWidth = (Resolution * m_MaxWidth).IntegerPart();
         info.WindowLength = (Resolution * m_MaxLength).IntegerPart();
         info.InstalledOption = 0xFF;
     }
     if ((info.Function & FunctionBit) || (known && known->FunctionFlag)) info.FunctionFlag = 1; // once there, for good
-    WriteDriverLogF("WindowWidth=%lu, WindowLength=%lu", info.WindowWidth, info.WindowLength);
+    WriteDriverLogF("WindowWidth=%u, WindowLength=%u", info.WindowWidth, info.WindowLength);
     if (m_bDriverStarted) cache.StoreInquiry(info);
     return info;
 }
@@ -75,17 +75,17 @@ InquiryInfo SDK_DRIVERC::Inquiry(bool refresh) {
 
 bool SDK_DRIVERC::IsStiConnection() const { return m_Device.IsSti(); }
 
-long SDK_DRIVERC::GetMaxTransferLength(int hostAdapter) {
-    constexpr long AlwaysPossible = 0x10000;
-    const long length = m_Device.AskMaxTransfer(hostAdapter);
+int SDK_DRIVERC::GetMaxTransferLength(int hostAdapter) {
+    constexpr int AlwaysPossible = 0x10000;
+    const int length = m_Device.AskMaxTransfer(hostAdapter);
     return length > 0 ? length : AlwaysPossible;
 }
 
 // ---- Service data ----
 
-static long ReadVendorValue(ConstBytes bytes) {
-    constexpr long Largest = 2000;
-    const long value = static_cast<long>(bytes[0] << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3]);
+static int ReadVendorValue(ConstBytes bytes) {
+    constexpr int Largest = 2000;
+    const int value = static_cast<int>(bytes[0] << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3]);
     return value >= -Largest && value <= Largest ? value : 0;
 }
 
@@ -140,8 +140,8 @@ int SDK_DRIVERC::ReadDiagnosticErrorCode() {
 }
 
 // The maker's library knows the errors of all models.
-std::string SDK_DRIVERC::GetHardwareErrorText(long code) {
-    using GetMessageFunction = const char* (*)(const char* module, long error, long hardwareError, long);
+std::string SDK_DRIVERC::GetHardwareErrorText(int code) {
+    using GetMessageFunction = const char* (*)(const char* module, int error, int hardwareError, int);
     const LocaleContextGuard context(this);
     std::string text;
     if (const HMODULE library = LoadSharedLibrary("kordrvrerr.dll")) {

@@ -28,7 +28,7 @@ size_t GetCdbLength(unsigned char operationCode) {
     ThrowError(PixError::Parameter);
 }
 
-int GetStatusError(unsigned long status) {
+int GetStatusError(unsigned status) {
     switch (status) {
     case 0: return -4556;
     case 2: return -4557;

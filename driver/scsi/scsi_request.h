@@ -26,7 +26,7 @@ struct ScsiRequest {
 size_t GetCdbLength(unsigned char operationCode);
 
 // What a bus tells of a command that did not reach its end: 0 pending, 2 aborted, 130 no device, ...
-int GetStatusError(unsigned long status);
+int GetStatusError(unsigned status);
 
 // Held for the whole of a command, its sense data included: one command at a time in this process
 CCritSec& GetCommandLock();

@@ -47,7 +47,7 @@ constexpr Row Rows[] = {
 
 SenseMeaning DecodeSense(const Command<SenseData>& sense) {
     if (sense.Get<"ILI">()) return {PixError::EndOfImage};
-    const long key = sense.Get<"SenseKey">(), senseCode = sense.Get<"wSenseCodeQualifier">();
+    const int key = sense.Get<"SenseKey">(), senseCode = sense.Get<"wSenseCodeQualifier">();
     const Row* const row = std::ranges::find_if(Rows, [&](const Row& each) {
         return each.key == key && (each.senseCode == AnyCode || each.senseCode == senseCode);
     });

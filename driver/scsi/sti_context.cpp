@@ -11,7 +11,7 @@ bool HasStillImage() {
     SDKDebugPrint(GeneralLog, "STI: Checking platform");
     OSVERSIONINFOA version{sizeof version};
     if (!GetVersionExA(&version)) return false;
-    SDKDebugPrint(GeneralLog, "Id: %lx  Major: %lx  Minor: %lx", version.dwPlatformId, version.dwMajorVersion,
+    SDKDebugPrint(GeneralLog, "Id: %x  Major: %x  Minor: %x", version.dwPlatformId, version.dwMajorVersion,
                   version.dwMinorVersion);
     switch (version.dwPlatformId) {
     case VER_PLATFORM_WIN32_NT: return version.dwMajorVersion > 4;
@@ -79,7 +79,7 @@ void StiContext::ListDevices() {
     DWORD count = 0;
     STI_DEVICE_INFORMATIONW* list = nullptr;
     if (m_pStillImage->GetDeviceList(0, 0, &count, &list) < 0) return;
-    SDKDebugPrint(GeneralLog, "STI: GetDeviceList says %lu devices", count);
+    SDKDebugPrint(GeneralLog, "STI: GetDeviceList says %u devices", count);
     for (const STI_DEVICE_INFORMATIONW& device : std::span(list, count))
         m_Records.push_back({ToAnsi(device.szDeviceDescription).substr(0, 32), ToAnsi(device.szDeviceInternalName),
                              device.szDeviceInternalName});
@@ -115,14 +115,14 @@ void StiContext::OpenDevice() {
     IStiDevice* device = nullptr;
     HRESULT result = m_pStillImage->CreateDevice(m_Chosen.wideName.c_str(), STI_DEVICE_CREATE_BOTH, &device, nullptr);
     if (result < 0 || !device) {
-        SDKDebugPrint(GeneralLog, "STI: CreateDevice() failed. hResult==0x%08lx", result);
+        SDKDebugPrint(GeneralLog, "STI: CreateDevice() failed. hResult==0x%08x", result);
         SDKDebugPrint(GeneralLog, "Error means: %s", DescribeError(result).c_str());
         return;
     }
     SDKDebugPrint(GeneralLog, "STI: calling LockDevice in open");
     result = device->LockDevice(LockTimeout);
     if (result < 0) {
-        SDKDebugPrint(GeneralLog, "STI: LockDevice() failed.  hResult==0x%08lx", result);
+        SDKDebugPrint(GeneralLog, "STI: LockDevice() failed.  hResult==0x%08x", result);
         device->Release();
         ThrowError(-1111);
     }

@@ -17,8 +17,8 @@ bool IsSuccess(DWORD status) {
 
 } // namespace
 
-void StiDevice::Initialize(long flags) {
-    constexpr long FirstTimeout = 5000;
+void StiDevice::Initialize(int flags) {
+    constexpr int FirstTimeout = 5000;
     m_pContext.reset();
     try {
         m_Aspi.Initialize(flags);
@@ -85,12 +85,12 @@ std::string StiDevice::GetAddress() const {
     return m_bUseAspi || !m_pContext ? m_Aspi.GetAddress().GetName(true) : m_pContext->GetChosenName();
 }
 
-long StiDevice::AskMaxTransfer(int hostAdapter) {
+int StiDevice::AskMaxTransfer(int hostAdapter) {
     if (!IsSti()) return m_Aspi.AskMaxTransfer(hostAdapter);
     if (m_pContext->IsLargeTransferDevice()) return 0x100000;
     DWORD length = 0;
     SendEscape(StiAskMaxTransfer, &length);
-    return static_cast<long>(length);
+    return static_cast<int>(length);
 }
 
 // ---- Looking for scanners ----
@@ -145,7 +145,7 @@ StiDevice::Probe StiDevice::ProbeSti(const StiDeviceRecord& record) {
     }
 }
 
-bool StiDevice::Match(const std::string& inquiryTemplate, const std::string& mask, long length) {
+bool StiDevice::Match(const std::string& inquiryTemplate, const std::string& mask, int length) {
     return m_bNoDevice || IsSti() || m_Aspi.Match(inquiryTemplate, mask, length);
 }
 
@@ -181,7 +181,7 @@ void StiDevice::SendRecord(const ScsiRequest& request) {
     record.statusAddress = &record.status;
     m_pContext->Escape(StiExecuteCommand, &record);
     m_dwStatus = record.status; // 0 when the device has gone
-    SDKDebugPrint(CommandLog, "Command done; status == 0x%lx\n", m_dwStatus);
+    SDKDebugPrint(CommandLog, "Command done; status == 0x%x\n", m_dwStatus);
 }
 
 void StiDevice::ExecuteSti(const ScsiRequest& request) {

@@ -6,17 +6,17 @@
 
 class StiDevice : public SDKDeviceBaseC {
 public:
-    void Initialize(long flags) override;
+    void Initialize(int flags) override;
     void Terminate() override;
     void RescanBus() override { m_Aspi.RescanBus(); }
     void Open(const std::string& connection) override;
-    long SetTimeout(long milliseconds) override { return m_Aspi.SetTimeout(milliseconds); }
+    int SetTimeout(int milliseconds) override { return m_Aspi.SetTimeout(milliseconds); }
     void IterateBegin() override;
     bool IterateNext(std::string& name, std::string& description) override;
-    bool Match(const std::string& inquiryTemplate, const std::string& mask, long length) override;
-    long Read(Bytes) override { return 0; }
+    bool Match(const std::string& inquiryTemplate, const std::string& mask, int length) override;
+    int Read(Bytes) override { return 0; }
     void CheckError(int code, const unsigned char* request = nullptr) override; // throws the code of a failure
-    long GetAspiFileVersion() override { return static_cast<long>(m_Aspi.GetFileVersion()); }
+    int GetAspiFileVersion() override { return static_cast<int>(m_Aspi.GetFileVersion()); }
 
     void Execute(const ScsiRequest& request); // ends in CheckError
     void RequestSense(SDKCmdC& sense) const; // of the command that failed last
@@ -29,8 +29,8 @@ public:
 
     int GetHostAdapterId() const { return m_Aspi.GetAddress().adapter; }
     int GetTargetId() const { return m_Aspi.GetAddress().target; }
-    unsigned long GetMaxTransfer() const { return m_Aspi.GetMaxTransfer(); } // over ASPI no command carries more
-    long AskMaxTransfer(int hostAdapter); // what the device or the adapter says; 0 or less: nothing of use
+    unsigned GetMaxTransfer() const { return m_Aspi.GetMaxTransfer(); } // over ASPI no command carries more
+    int AskMaxTransfer(int hostAdapter); // what the device or the adapter says; 0 or less: nothing of use
 
 protected:
     std::string GetAddress() const; // the same for every name of one scanner

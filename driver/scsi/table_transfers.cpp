@@ -57,7 +57,7 @@ std::vector<unsigned char> SDK_DRIVERC::ShadingRead(int type, Rational resolutio
     static constexpr int ColourBits[] = {0, 7, 12, 10, 9, 4, 2, 1}; // of the white types 1 to 7
     constexpr int AllWhite = 101;
     const bool isListed = type > 0 && type < static_cast<int>(std::size(ColourBits));
-    const long dpi = resolution.IntegerPart();
+    const int dpi = resolution.IntegerPart();
     std::vector<unsigned char> line(GetByteSync({.resolution = dpi}));
     Command<ReadShadingCDB> cdb;
     cdb.Set<"DataTypeCode">(isListed || type == AllWhite ? White : Black);

@@ -4,40 +4,40 @@
 
 void CountedListC::SetLength(int length) {
     if (length < 0 || length > MaxLength) ThrowError(PixError::Parameter);
-    std::vector<long> values = Stored();
+    std::vector<int> values = Stored();
     values.resize(length);
     StoreAll(std::move(values));
 }
 // Settings files hold the length also as the value of its own setting.
-void CountedListC::StoreAll(std::vector<long> values) {
+void CountedListC::StoreAll(std::vector<int> values) {
     if (values == Stored()) return;
     LongTag& count = this == &driver.BarType ? driver.BarTypeCount : driver.BarOrientationCount;
-    count.Store(0, static_cast<long>(values.size()));
+    count.Store(0, static_cast<int>(values.size()));
     Store(std::move(values));
     driver.UserPreference.OnSettingChanged();
 }
 
-void BarTypeC::WriteOwn(int index, const long& code) {
+void BarTypeC::WriteOwn(int index, const int& code) {
     if (code == AllTypes) return StoreAll({Ean8, Ean13, Code39, Interleaved25, Codabar, UpcE, Code128, UpcA});
     if (code == NoType) return StoreAll({NoType});
     Stored(index);                                                  // the list has such an entry
-    std::vector<long> codes = Stored();
+    std::vector<int> codes = Stored();
     codes[index] = code;
     StoreAll(std::move(codes));
 }
-void BarTypeC::AddType(long code) {
+void BarTypeC::AddType(int code) {
     if (code == AllTypes || code == NoType) return Write(0, code);
-    std::vector<long> codes = Stored();
+    std::vector<int> codes = Stored();
     if (std::ranges::count(codes, code) > 0) return;
-    if (codes == std::vector<long>{NoType}) codes.clear();
+    if (codes == std::vector<int>{NoType}) codes.clear();
     codes.push_back(code);
     StoreAll(std::move(codes));
 }
-void BarTypeC::RemoveType(long code) {
+void BarTypeC::RemoveType(int code) {
     if (code == AllTypes || code == NoType) return Write(0, code == AllTypes ? NoType : AllTypes);
-    std::vector<long> codes = Stored();
+    std::vector<int> codes = Stored();
     std::erase(codes, code);
     if (codes.empty()) codes.push_back(NoType);
     StoreAll(std::move(codes));
 }
-bool BarTypeC::HasType(long code) { return IsEnabled() && std::ranges::count(Stored(), code) > 0; }
+bool BarTypeC::HasType(int code) { return IsEnabled() && std::ranges::count(Stored(), code) > 0; }

@@ -9,20 +9,20 @@ public:
     bool IsList() override { return true; }
     void SetLength(int length) override;
 protected:
-    void StoreAll(std::vector<long> values); // and reports a change
+    void StoreAll(std::vector<int> values); // and reports a change
 };
 
 class BarTypeC : public CountedListC {
 public:
     using CountedListC::CountedListC, CountedListC::operator=;
-    enum : long {
+    enum : int {
         NoType, Ean8, Ean13, Code39, Interleaved25, Codabar = 12, UpcE, Code128 = 15, UpcA = 18, Addon2 = 21, Addon5,
         AllTypes, // written only: it stands for the usual ones
         CodabarWithStartStop = 27, Code39Ascii
     };
-    void AddType(long code);
-    void RemoveType(long code);
-    bool HasType(long code); // false while barcode reading is off
+    void AddType(int code);
+    void RemoveType(int code);
+    bool HasType(int code); // false while barcode reading is off
 private:
-    void WriteOwn(int index, const long& code) override;
+    void WriteOwn(int index, const int& code) override;
 };

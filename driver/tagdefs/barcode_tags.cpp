@@ -6,8 +6,8 @@ static bool BarcodesOn(Driver& driver) { return Reads<&Driver::BarcodeEnable, 1>
 
 // ---- Views of BarType ----
 
-static Row<long> View(const char* name, int id, long usual, Cell<bool> enabled, long (*read)(LongTag&, int),
-                      void (*write)(LongTag&, int, const long&)) {
+static Row<int> View(const char* name, int id, int usual, Cell<bool> enabled, int (*read)(LongTag&, int),
+                      void (*write)(LongTag&, int, const int&)) {
     return {
         .name    = name, .id = id,
         .enabled = enabled,
@@ -15,35 +15,35 @@ static Row<long> View(const char* name, int id, long usual, Cell<bool> enabled, 
         .read    = read, .write = write };
 }
 
-template<long code> static Row<long> Symbology(const char* name, int id, long usual = 1) {
+template<int code> static Row<int> Symbology(const char* name, int id, int usual = 1) {
     return View(name, id, usual, BarcodesOn,
-        [](LongTag& tag, int) { return long(tag.driver.BarType.HasType(code)); },
-        [](LongTag& tag, int, const long& on) {
+        [](LongTag& tag, int) { return int(tag.driver.BarType.HasType(code)); },
+        [](LongTag& tag, int, const int& on) {
             on ? tag.driver.BarType.AddType(code) : tag.driver.BarType.RemoveType(code);
         });
 }
-template<auto first, auto second> static Row<long> BothOf(const char* name, int id) {
+template<auto first, auto second> static Row<int> BothOf(const char* name, int id) {
     return View(name, id, 1, BarcodesOn,
         [](LongTag& tag, int index) {
-            return long((tag.driver.*first).GetLong(index) != 0 || (tag.driver.*second).GetLong(index) != 0);
+            return int((tag.driver.*first).GetLong(index) != 0 || (tag.driver.*second).GetLong(index) != 0);
         },
-        [](LongTag& tag, int index, const long& on) {
+        [](LongTag& tag, int index, const int& on) {
             (tag.driver.*first).SetLong(index, on);
             (tag.driver.*second).SetLong(index, on);
         });
 }
 
 // A symbology with a variant is in the list as one of the two. A setting of its own chooses the variant.
-static void Exchange(BarTypeC& types, long added, long removed) {
+static void Exchange(BarTypeC& types, int added, int removed) {
     types.RemoveType(removed);
     types.AddType(added);
 }
-template<long plain, long variant, auto isVariant> static Row<long> EitherOf(const char* name) {
+template<int plain, int variant, auto isVariant> static Row<int> EitherOf(const char* name) {
     return View(name, 0, 1, BarcodesOn,
         [](LongTag& tag, int) {
-            return long(tag.driver.BarType.HasType(plain) || tag.driver.BarType.HasType(variant));
+            return int(tag.driver.BarType.HasType(plain) || tag.driver.BarType.HasType(variant));
         },
-        [](LongTag& tag, int, const long& on) {
+        [](LongTag& tag, int, const int& on) {
             BarTypeC& types = tag.driver.BarType;
             const bool asVariant = (tag.driver.*isVariant) != 0;
             if (on) return asVariant ? Exchange(types, variant, plain) : Exchange(types, plain, variant);
@@ -51,30 +51,30 @@ template<long plain, long variant, auto isVariant> static Row<long> EitherOf(con
             types.RemoveType(variant);
         });
 }
-template<long plain, long variant, auto symbology> static Row<long> VariantOf(const char* name, int id) {
+template<int plain, int variant, auto symbology> static Row<int> VariantOf(const char* name, int id) {
     return View(name, id, 0, Reads<symbology, 1>,
-        [](LongTag& tag, int) { return long(tag.driver.BarType.HasType(variant)); },
-        [](LongTag& tag, int, const long& on) {
+        [](LongTag& tag, int) { return int(tag.driver.BarType.HasType(variant)); },
+        [](LongTag& tag, int, const int& on) {
             on ? Exchange(tag.driver.BarType, variant, plain) : Exchange(tag.driver.BarType, plain, variant);
         });
 }
 
-static void ResizeTypes(LongTag& tag, int, const long& count) {
-    constexpr long OFFERED = 14;
+static void ResizeTypes(LongTag& tag, int, const int& count) {
+    constexpr int OFFERED = 14;
     if (count >= 1 && count <= OFFERED) tag.driver.BarType.SetLength(static_cast<int>(count));
 }
 
 // ---- Options ----
 
 // Check digits and what is put out with the text, while their symbology is searched for
-static Row<long> Option(const char* name, int id, Cell<bool> enabled, long usual = 0, long disabled = 0) {
+static Row<int> Option(const char* name, int id, Cell<bool> enabled, int usual = 0, int disabled = 0) {
     return {
         .name    = name, .id = id, .saved = true,
         .enabled = enabled, .panel = Panel::OffIn248,
         .choice  = OnOff(usual), .disabled = disabled,
         .notify  = true };
 }
-template<auto symbology> static Row<long> Addon(const char* name, int id) {
+template<auto symbology> static Row<int> Addon(const char* name, int id) {
     return {
         .name    = name, .id = id, .saved = true,
         .enabled = IsOn<symbology>,
@@ -84,16 +84,16 @@ template<auto symbology> static Row<long> Addon(const char* name, int id) {
 
 // ---- Orientations: 1 and 2 in the list are bars at 0 and at 90 degrees, which the view shows as bits ----
 
-static void ResizeOrientations(LongTag& tag, int, const long& count) {
+static void ResizeOrientations(LongTag& tag, int, const int& count) {
     if (count == 1 || count == 2) tag.driver.BarSearchOrientation.SetLength(static_cast<int>(count));
 }
-static long ReadOrientations(LongTag& tag, int) {
-    long found = 0;
+static int ReadOrientations(LongTag& tag, int) {
+    int found = 0;
     for (int i = static_cast<int>(tag.driver.BarOrientationCount); --i >= 0;)
         found |= tag.driver.BarSearchOrientation.GetLong(i) & 3;
     return found;
 }
-static void ChooseOrientations(LongTag& tag, int, const long& bits) {
+static void ChooseOrientations(LongTag& tag, int, const int& bits) {
     if (bits < 1 || bits > 3) return;
     tag.driver.BarOrientationCount = bits == 3 ? 2 : 1;
     tag.driver.BarSearchOrientation.SetLong(0, bits == 3 ? 1 : bits);
@@ -102,22 +102,22 @@ static void ChooseOrientations(LongTag& tag, int, const long& bits) {
 
 // ---- The search area, in millimetres of the page ----
 
-template<auto extent> static long PageMillimetres(Driver& driver) {
+template<auto extent> static int PageMillimetres(Driver& driver) {
     return ((driver.*extent).GetRational(0) * Rational(254, 10)).IntegerPart();
 }
-template<auto extent> static Row<long> AreaStart(const char* name, int id) {
+template<auto extent> static Row<int> AreaStart(const char* name, int id) {
     return {
         .name    = name, .id = id, .saved = true,
         .enabled = Reads<&Driver::BarSearchArea, 1>, .panel = Panel::OffIn248,
         .choice  = [](Driver& d) { return Range(0, PageMillimetres<extent>(d) - 1, 1, 0); },
         .notify  = true };
 }
-template<auto extent, auto start> static Row<long> AreaEnd(const char* name, int id) {
+template<auto extent, auto start> static Row<int> AreaEnd(const char* name, int id) {
     return {
         .name    = name, .id = id, .saved = true,
         .enabled = Reads<&Driver::BarSearchArea, 1>, .panel = Panel::OffIn248,
         .choice  = [](Driver& d) {
-            const long end = PageMillimetres<extent>(d);
+            const int end = PageMillimetres<extent>(d);
             return Range((d.*start).GetLong(0) + 1, end, 1, end);
         },
         .disabled = PageMillimetres<extent>,
@@ -144,7 +144,7 @@ BarcodeTags::BarcodeTags(Driver& driver) :
 
     BarTypeCount(driver, {
         .name    = "BarTypeCount", .id = 1693, .saved = true,
-        .read    = [](LongTag& tag, int) { return long(tag.driver.BarType.GetLength()); }, .write = ResizeTypes }),
+        .read    = [](LongTag& tag, int) { return int(tag.driver.BarType.GetLength()); }, .write = ResizeTypes }),
 
     TwainBarType(driver, {                                          // what BarType offers, in TWAIN's numbers
         .name    = "TwainBarType", .id = 2156, .saved = true,
@@ -206,7 +206,7 @@ BarcodeTags::BarcodeTags(Driver& driver) :
         .name    = "BarOrientationCount", .id = 1755, .saved = true,
         .enabled = BarcodesOn,
         .choice  = Range(1, 2, 1, 2),
-        .read    = [](LongTag& tag, int) { return long(tag.driver.BarSearchOrientation.GetLength()); },
+        .read    = [](LongTag& tag, int) { return int(tag.driver.BarSearchOrientation.GetLength()); },
         .write   = ResizeOrientations }),
 
     BarSearchOrientationEx(driver, {

@@ -7,26 +7,26 @@
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
 
-static Choice FoldedChoice(LongTag& automatic, LongTag& manual, long isAuto, long lowestLevel, long highestLevel) {
+static Choice FoldedChoice(LongTag& automatic, LongTag& manual, int isAuto, int lowestLevel, int highestLevel) {
     const Choice switches = automatic.GetChoice();
     if (switches.GetLong(Choice::First) != 0) return Single(isAuto);
     return Range(switches.GetLong(Choice::Last) == 1 ? isAuto : lowestLevel, highestLevel, 1,
                  switches.defaultValue == 1 ? isAuto : manual.GetChoice().defaultValue);
 }
-static long ReadBrightness(LongTag& tag, int index) {
-    WriteDriverLogF("BrightnessC::GetLong In, Window %ld", long(tag.driver.Window));
-    const long value = ReadFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>(tag, index);
-    WriteDriverLogF("BrightnessC::GetLong Out(%ld)", value);
+static int ReadBrightness(LongTag& tag, int index) {
+    WriteDriverLogF("BrightnessC::GetLong In, Window %d", int(tag.driver.Window));
+    const int value = ReadFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>(tag, index);
+    WriteDriverLogF("BrightnessC::GetLong Out(%d)", value);
     return value;
 }
 // The user sees one brightness for each side of a sheet. It follows the first window of the side, and while the back
 // has a brightness of its own, it is what the windows there read.
-static void ShowOnSide(LongTag& front, LongTag& back, int index, long value) {
-    const long window = front.driver.Window;
+static void ShowOnSide(LongTag& front, LongTag& back, int index, int value) {
+    const int window = front.driver.Window;
     if (window == 1) front.SetLong(index, value);
     if (window == -1) back.SetLong(index, value);
 }
-template<auto back> static long ReadInWindow(LongTag& tag, int index) {
+template<auto back> static int ReadInWindow(LongTag& tag, int index) {
     Driver& d = tag.driver;
     return d.Window < 0 && d.BrightnessBackEnabled != 0 ? (d.*back).GetLong(index) : tag.Stored(index);
 }
@@ -40,23 +40,23 @@ static Choice BrightnessAutoChoice(Driver& d) {
     const CapabilityRange& range = d.m_BrightnessAutoRange[d.GetImageKind()];
     return range.supported ? Range(range) : Single(0);
 }
-static void SetBrightnessAuto(LongTag& tag, int index, const long& on) {
+static void SetBrightnessAuto(LongTag& tag, int index, const int& on) {
     Driver& d = tag.driver;
-    WriteDriverLogF("BrightnessAuto.SetLong(%ld), Window %ld", on, long(d.Window));
+    WriteDriverLogF("BrightnessAuto.SetLong(%d), Window %d", on, int(d.Window));
     tag.Store(index, on);
     ShowOnSide(d.BrightnessAutoFront, d.BrightnessAutoBack, index, on);
-    WriteDriverLogF("BrightnessAuto.SetLong(%ld) END", on);
+    WriteDriverLogF("BrightnessAuto.SetLong(%d) END", on);
 }
-static void SetBrightnessManual(LongTag& tag, int index, const long& value) {
+static void SetBrightnessManual(LongTag& tag, int index, const int& value) {
     Driver& d = tag.driver;
-    WriteDriverLogF("BrightnessManual.SetLong(%ld), Window %ld", value, long(d.Window));
+    WriteDriverLogF("BrightnessManual.SetLong(%d), Window %d", value, int(d.Window));
     if (Busy::Is(tag)) return WriteDriverLog("BrightnessManualC::SetLong multiple calling. Return");
     Busy setter(tag);
-    const long level = BrightnessLevel(d, value);
+    const int level = BrightnessLevel(d, value);
     tag.Store(index, level);
     ShowOnSide(d.BrightnessManualFront, d.BrightnessManualBack, index, level);
-    WriteDriverLogF("BrightnessManual.SetLong(%ld) END", level);
-    if (d.m_pKorPanel) WriteDriverLogF("state %08lx", d.m_pKorPanel->GetState(0));
+    WriteDriverLogF("BrightnessManual.SetLong(%d) END", level);
+    if (d.m_pKorPanel) WriteDriverLogF("state %08x", d.m_pKorPanel->GetState(0));
 }
 
 static bool IsContrastManual(Driver& d) {
@@ -67,12 +67,12 @@ static bool IsContrastManual(Driver& d) {
 }
 // Contrast is automatic where no level can be set, and only there.
 static Choice ContrastAutoChoice(Driver& d) {
-    const long on = !d.ContrastManual.IsEnabled();
+    const int on = !d.ContrastManual.IsEnabled();
     return Range(on, on, 1, on);
 }
-template<auto shown> static void SetContrast(LongTag& tag, int index, const long& value) {
+template<auto shown> static void SetContrast(LongTag& tag, int index, const int& value) {
     tag.Store(index, value);
-    const long window = tag.driver.Window;
+    const int window = tag.driver.Window;
     if (window == 0 || window == 1) (tag.driver.*shown).SetLong(index, value);
 }
 
@@ -89,9 +89,9 @@ static Choice HasDialog(const char* name) {
     static constexpr WORD AmericanEnglish = 1033;
     return Single(FindResourceExA(platform::DriverModule(), RT_DIALOG, name, AmericanEnglish) != nullptr);
 }
-static void SetYieldProc(LongTag& tag, int index, const long& address) {
-    tag.Store(index, address);
-    tag.driver.m_lpfnYield = reinterpret_cast<long (*)()>(address);
+static void SetYieldProc(LongTag& tag, int index, const int& value) {
+    tag.Store(index, value);
+    tag.driver.m_lpfnYield = tag.driver.YieldProc.AddressOf<int (*)()>(value);
 }
 
 BrightnessTags::BrightnessTags(Driver& driver) :
@@ -115,7 +115,7 @@ BrightnessTags::BrightnessTags(Driver& driver) :
         .panel   = Panel::OffIn28,
         .choice  = [](Driver& d) {
             return FoldedChoice(d.BrightnessAuto, d.BrightnessManual, BrightnessIsAuto, -2, d.m_lBrightnessMax); },
-        .text    = [](Driver& d, long value) { return LevelText(d, value, BrightnessIsAuto); },
+        .text    = [](Driver& d, int value) { return LevelText(d, value, BrightnessIsAuto); },
         .shown   = ShowBrightness,
         .read    = ReadBrightness,
         .write   = WriteFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>,

@@ -1,11 +1,16 @@
 // Brightness, contrast, preview and timing, in the order of the registry
 #pragma once
+#include "driver/tagdefs/address_tag.h"
 #include "driver/tagdefs/member_tag.h"
 
 struct BrightnessTags {
     explicit BrightnessTags(Driver& driver);
     LongTag BrightnessAuto, BrightnessManual, Brightness, ContrastAuto, ContrastManual, Contrast;
     RationalTag PreviewResolution;
-    LongTag PreviewMode, PreviewSpeed, PreviewCallback, MoreSettings, ExtendedDialog, YieldProc, UseOldAffects;
+    LongTag PreviewMode, PreviewSpeed;
+    AddressTag PreviewCallback;
+    LongTag MoreSettings, ExtendedDialog;
+    AddressTag YieldProc;
+    LongTag UseOldAffects;
     LongTag Bufsize, MaxTime, Bell, DisableTimer;
 };

@@ -9,20 +9,20 @@ static const std::vector<ValueText> effects = {
     {0x1071F, "Red Enhance"}, {0x2071F, "Green Enhance"}, {0x3071F, "Blue Enhance"}, {0x1075E, "Emboss Enhancement"}};
 
 // ---- The views of a side show and set the windows of the front or of the back.
-template<auto setting, WindowSide side> static long ReadSide(LongTag& view, int index) {
+template<auto setting, WindowSide side> static int ReadSide(LongTag& view, int index) {
     return view.driver.GetOnSide(view.driver.*setting, index, side);
 }
-template<auto setting, WindowSide side> static void WriteSide(LongTag& view, int index, const long& value) {
+template<auto setting, WindowSide side> static void WriteSide(LongTag& view, int index, const int& value) {
     view.driver.SetAllWindows(view.driver.*setting, index, value, side);
 }
-template<auto setting, WindowSide side> static Row<long> SideView(const char* name) {
+template<auto setting, WindowSide side> static Row<int> SideView(const char* name) {
     return {
         .name    = name,
         .read    = ReadSide<setting, side>, .write = WriteSide<setting, side>,
         .mirrors = [](Driver& d) -> LongTag& { return d.*setting; } };
 }
 // The same view, off for a colour image, where it still shows its value
-template<auto view> static Row<long> ViewUnlessColour(const char* name, const std::vector<ValueText>& texts) {
+template<auto view> static Row<int> ViewUnlessColour(const char* name, const std::vector<ValueText>& texts) {
     return {
         .name     = name,
         .enabled  = [](Driver& d) { return (d.*view).IsEnabled() && !d.IsImageKind(ImageKind::Colour); },
@@ -38,11 +38,11 @@ static bool IsDropOutOffered(Driver& d) {
 static Choice Emphases(Driver& d) {
     ChoiceValues colours;
     colours.push_back(0);
-    for (long colour = 1; colour <= 3; ++colour)
+    for (int colour = 1; colour <= 3; ++colour)
         if (d.m_bColorEmphasisSupported[colour - 1]) colours.push_back(colour);
     return List(colours);
 }
-static long ReadEmphasis(LongTag& tag, int index) {         // drop-out hides it
+static int ReadEmphasis(LongTag& tag, int index) {         // drop-out hides it
     return tag.driver.DropOut.GetLong(index) != 0 ? 0 : tag.Stored(index);
 }
 
@@ -56,26 +56,26 @@ static Choice EffectChoice(Driver& d) {
         if (!effect->IsEnabled()) continue;
         const Choice choice = effect->GetChoice();
         for (int i = 0; i < choice.GetCount(); ++i)
-            if (const long value = choice.GetLong(i); value != effect->GetDisabledValue())
+            if (const int value = choice.GetLong(i); value != effect->GetDisabledValue())
                 codes.push_back(value << 16 | effect->GetTagId());
     }
     return List(codes);
 }
-static long ReadEffect(LongTag& tag, int) {
+static int ReadEffect(LongTag& tag, int) {
     for (LongTag* effect : Effects(tag.driver))
-        if (const long value = *effect; value != 0) return value << 16 | effect->GetTagId();
+        if (const int value = *effect; value != 0) return value << 16 | effect->GetTagId();
     return 0;
 }
-static void SetEffect(LongTag& tag, int, const long& code) {
-    const unsigned long value = static_cast<unsigned long>(code) >> 16;
+static void SetEffect(LongTag& tag, int, const int& code) {
+    const unsigned value = static_cast<unsigned>(code) >> 16;
     for (LongTag* effect : Effects(tag.driver)) {
         const bool chosen = (code & 0xFFFF) == effect->GetTagId();
-        *effect = !chosen ? 0 : effect == &tag.driver.EmbossEnhance ? 1 : static_cast<long>(value);
+        *effect = !chosen ? 0 : effect == &tag.driver.EmbossEnhance ? 1 : static_cast<int>(value);
     }
 }
 
 // A value that is not offered also counts as a change.
-static void SetTransparency(LongTag& tag, int index, const long& value) {
+static void SetTransparency(LongTag& tag, int index, const int& value) {
     if (value != tag.GetLong(0)) tag.driver.UserPreference.OnSettingChanged();
     tag.Store(index, value);
 }

@@ -27,7 +27,7 @@ void Config_1C::SetDefaultOne() {
     SetAscii(ReadSetscanText(driver, "Model") + std::string(ON) + ReadSetscanText(driver, "Connection"));
 }
 
-bool Config_1C::Offers(long model, const std::string& connection) {
+bool Config_1C::Offers(int model, const std::string& connection) {
     driver.m_nModelStringId = model;
     if (!driver.MatchesModel()) return false;
     SDKDeviceBaseC& device = driver.GetDevice();
@@ -46,7 +46,7 @@ bool Config_1C::Offers(long model, const std::string& connection) {
 void Config_1C::FindScanners() {
     driver.InitializeDevice();
     SDKDeviceBaseC& device = driver.GetDevice();
-    long& model = driver.m_nModelStringId;
+    int& model = driver.m_nModelStringId;
     const ScopedValue present(model, model);                // the walk tries one model after the other
 
     m_Scanners.clear();
@@ -55,7 +55,7 @@ void Config_1C::FindScanners() {
         std::string connection, description;
         device.IterateBegin();
         while (device.IterateNext(connection, description)) {
-            for (long id = FIRST_MODEL; !ModelName(id).empty(); ++id) {
+            for (int id = FIRST_MODEL; !ModelName(id).empty(); ++id) {
                 const std::string name = ModelName(id);
                 const bool isWanted = wanted.empty() || lstrcmpiA(wanted.c_str(), name.c_str()) == 0;
                 if (isWanted && Offers(id, connection))

@@ -11,6 +11,6 @@ protected:
     void WriteOwn(int index, const std::string& scanner) override;
 private:
     void FindScanners();
-    bool Offers(long model, const std::string& connection);
+    bool Offers(int model, const std::string& connection);
     std::vector<SDKChoiceAsciiEntryC> m_Scanners;   // their first value is the model
 };

@@ -13,10 +13,10 @@ static Choice Separations(Driver& d) {
                 values.push_back(patchCodes.GetLong(patchCode) << 16 | partitions.GetLong(partition));
     return List(values, 0);
 }
-static long ReadSeparation(LongTag& tag, int index) {
+static int ReadSeparation(LongTag& tag, int index) {
     return tag.driver.PatchcodeEnable.GetLong(index) << 16 | tag.driver.TagBatchPartition.GetLong(index);
 }
-static void SetSeparation(LongTag& tag, int index, const long& value) {
+static void SetSeparation(LongTag& tag, int index, const int& value) {
     tag.driver.TagBatchPartition.SetLong(index, value & 0xFFFF);
     tag.driver.PatchcodeEnable.SetLong(index, value >> 16);
 }
@@ -24,28 +24,28 @@ static void SetSeparation(LongTag& tag, int index, const long& value) {
 static bool IsScanModeOffered(Driver& d) {
     return d.IsTwainHost() && (d.ScanType != ScanTypeC::Flatbed || d.ManualFeedEx != 0);
 }
-static long DisabledScanMode(Driver& d) {
+static int DisabledScanMode(Driver& d) {
     if (d.TwainScanMode.GetDisabledValue() == 1) return 2;
     return d.ScanAhead != 0;
 }
-static long ReadScanMode(LongTag& tag, int index) {
-    const long onePage = tag.driver.TwainScanMode.GetLong(index);
+static int ReadScanMode(LongTag& tag, int index) {
+    const int onePage = tag.driver.TwainScanMode.GetLong(index);
     if (onePage != 0) return onePage == 1 ? 2 : 0;
     return tag.driver.ScanAhead.GetLong(index) == 1;
 }
-static void SetScanMode(LongTag& tag, int index, const long& mode) {
+static void SetScanMode(LongTag& tag, int index, const int& mode) {
     if (mode >= 0 && mode <= 2) {
         tag.driver.ScanAhead.SetLong(index, mode == 1);
         tag.driver.TwainScanMode.SetLong(index, mode == 2);
     }
-    for (long item : sidesAtPanel) tag.driver.SendSettingsToPanel(item);
+    for (int item : sidesAtPanel) tag.driver.SendSettingsToPanel(item);
 }
 
 // ---- The side in work
-static long ReadFrontBack(LongTag& tag, int index) {
+static int ReadFrontBack(LongTag& tag, int index) {
     Driver& d = tag.driver;
     if (!d.m_ScannerState.Is(bScan)) d.m_bNextPageFront = d.ReverseScanType == 0;
-    const long code = d.TagReadPage.GetLong(index);
+    const int code = d.TagReadPage.GetLong(index);
     const bool isFed = (code & (SidesCode::Flatbed | SidesCode::AutomaticPlace)) == 0;
     const bool both = isFed && code & SidesCode::BothSides;
     d.m_bKor_Front = both ? d.m_bNextPageFront : !isFed || !(code & SidesCode::BackFirst);
@@ -55,19 +55,19 @@ static long ReadFrontBack(LongTag& tag, int index) {
 }
 
 // ---- Counters: all threads see the same, also while a scan works on copies of the settings
-template<auto count> static Row<long> Counter(const char* name, int id, long twain) {
+template<auto count> static Row<int> Counter(const char* name, int id, int twain) {
     return {
         .name    = name, .id = id,
         .choice  = Range(0, 0x7FFFFFFF, 1, 0),
-        .read    = [](LongTag& tag, int) -> long { return tag.driver.*count; },
-        .write   = [](LongTag& tag, int index, const long& value) {
+        .read    = [](LongTag& tag, int) -> int { return tag.driver.*count; },
+        .write   = [](LongTag& tag, int index, const int& value) {
             tag.Store(index, value);
             tag.driver.*count = value; },
         .twain   = twain };
 }
 
 // A sheet that is loaded for the answer is the next page. The end of a running scan would eject it.
-static long ReadDocumentDetected(LongTag& tag, int) {
+static int ReadDocumentDetected(LongTag& tag, int) {
     Driver& d = tag.driver;
     try {
         if (d.m_bScanning) return d.GetReadPaperCheck();
@@ -82,27 +82,27 @@ static long ReadDocumentDetected(LongTag& tag, int) {
 
 // ---- DeskewEx holds AutoDeskew in bit 0 and Deskew in bit 1
 static Choice Deskews(Driver& d) {
-    const long byRoller = d.AutoDeskew.IsEnabled(), byImage = d.Deskew.IsEnabled() ? 2 : 0;
+    const int byRoller = d.AutoDeskew.IsEnabled(), byImage = d.Deskew.IsEnabled() ? 2 : 0;
     ChoiceValues values;
-    for (long value = 0; value < 4; ++value)
+    for (int value = 0; value < 4; ++value)
         if ((value & ~(byRoller | byImage)) == 0) values.push_back(value);
-    const long defaultRoller = d.AutoDeskew.GetChoice().defaultValue == 1 ? byRoller : 0;
-    const long defaultImage = d.Deskew.GetChoice().defaultValue == 1 ? byImage : 0;
+    const int defaultRoller = d.AutoDeskew.GetChoice().defaultValue == 1 ? byRoller : 0;
+    const int defaultImage = d.Deskew.GetChoice().defaultValue == 1 ? byImage : 0;
     return List(values, defaultRoller | defaultImage);
 }
 
 // While the text's direction is recognised, pages are scanned unturned: the store keeps how they will lie afterwards.
-static long ReadScanTurn(LongTag& tag, int) {
+static int ReadScanTurn(LongTag& tag, int) {
     return tag.driver.RecognizeDirection != 0 ? tag.Stored(0) : tag.driver.GetScanOrientation();
 }
-static void SetScanTurn(LongTag& tag, int index, const long& turn) {
+static void SetScanTurn(LongTag& tag, int index, const int& turn) {
     tag.driver.SetScanOrientation(turn);
     tag.Store(index, turn);
     tag.driver.PageSize.SetAscii(tag.driver.PageSize.GetAscii());   // the scan area follows the new orientation
 }
 
 static Choice FeederAlignments(Driver& d) {
-    static constexpr long Centred = 2;
+    static constexpr int Centred = 2;
     const bool centred = d.m_lFeederAlignmentDefault == 0 && d.m_dwFeatures & ModelFeature::Centred;
     return Single(centred ? Centred : d.m_lFeederAlignmentDefault);
 }
@@ -138,7 +138,7 @@ DetectionTags::DetectionTags(Driver& driver) :
         .name    = "FrontBack",
         .choice  = OnOff(),
         .read    = ReadFrontBack,
-        .write   = [](LongTag& tag, int, const long& front) {
+        .write   = [](LongTag& tag, int, const int& front) {
             tag.driver.m_bNextPageFront = tag.driver.m_bKor_Front = front != 0; } }),
 
     TagScannedPageCount(driver, Counter<&Driver::m_lScannedPageCount>("TagScannedPageCount", 1829, 0x8035)),
@@ -193,9 +193,9 @@ DetectionTags::DetectionTags(Driver& driver) :
         .enabled = [](Driver& d) { return d.AutoDeskew.IsEnabled() || d.Deskew.IsEnabled(); },
         .choice  = Deskews,
         .texts   = {{0, "Disable"}, {1, "by Roller"}, {2, "by Image"}, {3, "by Roller and Image"}},
-        .read    = [](LongTag& tag, int) -> long {
+        .read    = [](LongTag& tag, int) -> int {
             return (tag.driver.AutoDeskew == 1 ? 1 : 0) | (tag.driver.Deskew == 1 ? 2 : 0); },
-        .write   = [](LongTag& tag, int, const long& value) {
+        .write   = [](LongTag& tag, int, const int& value) {
             tag.driver.AutoDeskew = value & 1;
             tag.driver.Deskew = value >> 1 & 1; } }),
 

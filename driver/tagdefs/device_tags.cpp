@@ -17,7 +17,7 @@ static bool CanRescan(Driver& driver) {
     const bool isXp = windows.dwMajorVersion == 5 && windows.dwMinorVersion == 1;
     return !isXp || driver.GetDevice().GetAspiFileVersion() != 0x40007;
 }
-static void RescanBus(LongTag& tag, int, const long& value) {
+static void RescanBus(LongTag& tag, int, const int& value) {
     if (value != 1) return;
     tag.driver.GetDevice().RescanBus();
     tag.driver.m_DeviceList = {.built = false, .useConfigured = false};
@@ -35,16 +35,16 @@ static Choice ScanTypes(Driver& driver) {
     }
     return List(types);
 }
-static void SetTwainScanMode(LongTag& tag, int index, const long& mode) {
+static void SetTwainScanMode(LongTag& tag, int index, const int& mode) {
     tag.Store(index, mode);
     if (mode == 1 && tag.driver.TagBlankSkip != 0) tag.driver.TagBlankSkip = 0;
 }
 
 // The page loop goes on: it must not take the end of scanning ahead for the user's stop. Nor may the next scan.
-static void SetScanAhead(LongTag& tag, int index, const long& on) {
-    WriteDriverLogF("ScanAhead.SetLong(%d, %ld)", index, on);
+static void SetScanAhead(LongTag& tag, int index, const int& on) {
+    WriteDriverLogF("ScanAhead.SetLong(%d, %d)", index, on);
     tag.Store(index, on);
-    SDKDebugPrint(AppLog, "Setting TAG_SCANAHEAD to %ld", on);
+    SDKDebugPrint(AppLog, "Setting TAG_SCANAHEAD to %d", on);
     if (on == 0 && tag.driver.IsScanOpen()) tag.driver.StopScanner();
     WriteDriverLog("ScanAhead.SetLong finish");
 }
@@ -57,21 +57,21 @@ static Choice WindowChoice(Driver& driver) {
     if (!(driver.m_dwFeatures & ModelFeature::BothSides) && driver.m_nWindowCountFrontMax <= 1) return Single(0);
     return Range(-driver.m_nWindowCountBackMax, driver.m_nWindowCountFrontMax, 1, 0);
 }
-static void SelectWindow(LongTag& tag, int index, const long& window) {
+static void SelectWindow(LongTag& tag, int index, const int& window) {
     tag.Store(index, window);
     tag.driver.SubWindow = 0;                               // a newly selected window shows its scan area
 }
-static std::string WindowText(Driver& driver, long window) {
-    if (window < -1) return TranslateFormat(&driver, "Back Window %ld", -window);
-    if (window > 1) return TranslateFormat(&driver, "Front Window %ld", window);
+static std::string WindowText(Driver& driver, int window) {
+    if (window < -1) return TranslateFormat(&driver, "Back Window %d", -window);
+    if (window > 1) return TranslateFormat(&driver, "Front Window %d", window);
     const bool isOnlyOne = driver.Window.GetChoice().GetCount() == 1;
     return Translate(&driver, window == 1 || isOnlyOne ? "Front" : window == 0 ? "Both" : "Back");
 }
-static Choice WindowCounts(Driver& driver, long most) {
+static Choice WindowCounts(Driver& driver, int most) {
     return Range(1, driver.m_bSeveralWindowsAvailable ? most : 1, 1, 1);
 }
-static void SetWindowCount(LongTag& tag, int index, const long& count) {
-    WriteDriverLogF("%s.SetLong(%ld)", tag.GetName(), count);
+static void SetWindowCount(LongTag& tag, int index, const int& count) {
+    WriteDriverLogF("%s.SetLong(%d)", tag.GetName(), count);
     tag.Store(index, count);
 }
 
@@ -112,7 +112,7 @@ DeviceTags::DeviceTags(Driver& driver) :
         .name    = "TwainScanMode", .id = 5363, .saved = true,
         .panel   = Panel::OffIn248,
         .choice  = [](Driver& d) { return d.IsNotTwain() ? Single(0) : OnOff(); },
-        .disabled = [](Driver& d) -> long { return !d.IsNotTwain() && d.ScanType == ScanTypeC::Flatbed; },
+        .disabled = [](Driver& d) -> int { return !d.IsNotTwain() && d.ScanType == ScanTypeC::Flatbed; },
         .texts   = {{0, "Batch"}, {1, "Page"}},
         .write   = SetTwainScanMode,
         .notify  = true }),

@@ -4,7 +4,7 @@
 #include "sdklib/tags/tag_scopes.h"
 
 int SDK_DRIVERC::GetFrontWindowIndex(SDKTagBaseC& tag) {
-    return tag.IsWindowDependent() ? std::max(std::abs(Window), 1L) : 0;
+    return tag.IsWindowDependent() ? std::max(std::abs(Window), 1) : 0;
 }
 int SDK_DRIVERC::GetBackWindowIndex(SDKTagBaseC& tag) { return -GetFrontWindowIndex(tag); }
 
@@ -12,7 +12,7 @@ int SDK_DRIVERC::GetBackWindowIndex(SDKTagBaseC& tag) { return -GetFrontWindowIn
 static int ShownWindow(SDK_DRIVERC& driver, SDKTagBaseC& tag, WindowSide side) {
     return side == BackWindows ? driver.GetBackWindowIndex(tag) : driver.GetFrontWindowIndex(tag);
 }
-long SDK_DRIVERC::GetOnSide(LongTag& tag, int index, WindowSide side) {
+int SDK_DRIVERC::GetOnSide(LongTag& tag, int index, WindowSide side) {
     Selected window(Window, ShownWindow(*this, tag, side));
     return tag.GetLong(index);
 }
@@ -25,8 +25,8 @@ template<class Set> static void VisitWindows(SDK_DRIVERC& driver, SDKTagBaseC& t
         return set();
     }
     if (side == AllWindows) set();
-    const long first = side == FrontWindows ? 1 : -driver.m_nWindowCountBackMax;
-    const long last = side == BackWindows ? -1 : driver.m_nWindowCountFrontMax;
+    const int first = side == FrontWindows ? 1 : -driver.m_nWindowCountBackMax;
+    const int last = side == BackWindows ? -1 : driver.m_nWindowCountFrontMax;
     for (Selected window(driver.Window, first); window.value <= last; ++window.value)
         if (window.value != 0) set();
 }
@@ -38,21 +38,21 @@ template<class Value> void SDK_DRIVERC::WriteAllWindows(MemberTag<Value>& tag, i
                                                         const std::type_identity_t<Value>& value, WindowSide side) {
     VisitWindows(*this, tag, side, [&] { tag.Write(index, value); });
 }
-template void SDK_DRIVERC::SetAllWindows<long>(LongTag&, int, const long&, WindowSide);
+template void SDK_DRIVERC::SetAllWindows<int>(LongTag&, int, const int&, WindowSide);
 template void SDK_DRIVERC::SetAllWindows<Rational>(RationalTag&, int, const Rational&, WindowSide);
 template void SDK_DRIVERC::SetAllWindows<std::string>(TextTag&, int, const std::string&, WindowSide);
-template void SDK_DRIVERC::WriteAllWindows<long>(LongTag&, int, const long&, WindowSide);
+template void SDK_DRIVERC::WriteAllWindows<int>(LongTag&, int, const int&, WindowSide);
 template void SDK_DRIVERC::WriteAllWindows<Rational>(RationalTag&, int, const Rational&, WindowSide);
 template void SDK_DRIVERC::WriteAllWindows<std::string>(TextTag&, int, const std::string&, WindowSide);
 
 // Brightness and contrast as the user sees them, for each side, become those of every window; window 0 has the front's.
 void SDK_DRIVERC::SpreadBrightnessToWindows() {
-    struct Exposure { long manual, automatic; };
+    struct Exposure { int manual, automatic; };
     const Exposure front{BrightnessManualFront.Read(0), BrightnessAutoFront.Read(0)};
     Exposure back = front;
     if (BrightnessBackEnabled != 0) back = {BrightnessManualBack.Read(0), BrightnessAutoBack.Read(0)};
-    const long contrast = ContrastManualUser.Read(0), autoContrast = ContrastAutoUser.Read(0);
-    const long last = WindowCountFront.GetChoice().GetLong(Choice::Last);
+    const int contrast = ContrastManualUser.Read(0), autoContrast = ContrastAutoUser.Read(0);
+    const int last = WindowCountFront.GetChoice().GetLong(Choice::Last);
     for (Selected window(Window, -WindowCountBack.GetChoice().GetLong(Choice::Last)); window.value <= last;
          ++window.value) {
         const Exposure& exposure = window.value < 0 ? back : front;
@@ -75,7 +75,7 @@ void SDK_DRIVERC::StoreFrontWindowBrightness() {
 
 struct WindowValue { SDKTagBaseC& tag; Rational number; std::string text; };
 
-static std::vector<WindowValue> ReadWindow(SDK_DRIVERC& driver, long number) {
+static std::vector<WindowValue> ReadWindow(SDK_DRIVERC& driver, int number) {
     Selected window(driver.Window, number);
     std::vector<WindowValue> values;
     for (const TagRegistryEntry& entry : driver.m_Tags) {
@@ -89,7 +89,7 @@ static std::vector<WindowValue> ReadWindow(SDK_DRIVERC& driver, long number) {
     }
     return values;
 }
-static void WriteWindow(SDK_DRIVERC& driver, long number, const std::vector<WindowValue>& values) {
+static void WriteWindow(SDK_DRIVERC& driver, int number, const std::vector<WindowValue>& values) {
     Selected window(driver.Window, number);
     for (const auto& [tag, value, text] : values) {
         switch (tag.GetType()) {
@@ -99,20 +99,20 @@ static void WriteWindow(SDK_DRIVERC& driver, long number, const std::vector<Wind
         }
     }
 }
-static void LogWindow(long number, const std::vector<WindowValue>& values) {
+static void LogWindow(int number, const std::vector<WindowValue>& values) {
     if (!IsDriverLogOn()) return;
-    WriteDriverLogF("Tag values of Window %ld are", number);
+    WriteDriverLogF("Tag values of Window %d are", number);
     for (const auto& [tag, value, text] : values) {
         switch (tag.GetType()) {
         case 2: WriteDriverLogF("  %s=\"%s\"", tag.GetName(), text.c_str()); break;
-        case 5: WriteDriverLogF("  %s=%ld/%ld", tag.GetName(), value.num, value.den); break;
-        default: WriteDriverLogF("  %s=%ld", tag.GetName(), value.num);
+        case 5: WriteDriverLogF("  %s=%d/%d", tag.GetName(), value.num, value.den); break;
+        default: WriteDriverLogF("  %s=%d", tag.GetName(), value.num);
         }
     }
 }
-void SDK_DRIVERC::SwapWindows(long first, long second) {
+void SDK_DRIVERC::SwapWindows(int first, int second) {
     if (!IsMultiWindowMode()) return;
-    WriteDriverLogF("SwapWindows(%ld, %ld)", first, second);
+    WriteDriverLogF("SwapWindows(%d, %d)", first, second);
     IgnoreDisabled allOpen(*this);
     const std::vector<WindowValue> ofFirst = ReadWindow(*this, first), ofSecond = ReadWindow(*this, second);
     LogWindow(first, ofFirst);

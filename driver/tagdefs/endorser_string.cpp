@@ -26,16 +26,16 @@ static std::optional<CounterToken> ReadCounterToken(std::string_view token) {
     return CounterToken{first ? first : 9, second ? second : 9};
 }
 
-static std::string LowDigits(long counter, int length) {
+static std::string LowDigits(int counter, int length) {
     std::string digits(length, '0');
-    for (int i = length; --i >= 0; counter /= 10) digits[i] = static_cast<char>('0' + std::max(counter, 0L) % 10);
+    for (int i = length; --i >= 0; counter /= 10) digits[i] = static_cast<char>('0' + std::max(counter, 0) % 10);
     return digits;
 }
 
 namespace {
 class Converter {
 public:
-    Converter(long counter1, long counter2, bool backslashIsByte)
+    Converter(int counter1, int counter2, bool backslashIsByte)
         : m_Counter1(counter1), m_Counter2(counter2), m_BackslashIsByte(backslashIsByte) {}
     ImprinterText Convert(const char* next) {
         while (*next) next = *next == '<' ? ReadAngle(next) : ReadCharacter(next);
@@ -84,7 +84,7 @@ private:
         m_nPrinted += width;
     }
 
-    const long m_Counter1, m_Counter2;
+    const int m_Counter1, m_Counter2;
     const bool m_BackslashIsByte;
     ImprinterText m_Result;
     int m_nPrinted = 0;
@@ -92,10 +92,10 @@ private:
 };
 } // namespace
 
-ImprinterText EndorserStringC::ToScannerString(const std::string& text, long counter1, long counter2) {
+ImprinterText EndorserStringC::ToScannerString(const std::string& text, int counter1, int counter2) {
     enum { ByLanguage, TwoBackslashes, OneByte };
     constexpr int PRIMARY_LANGUAGE = 0x3FF, JAPANESE = 0x11;
-    const long backslash = driver.EndorserBackSlashChar;
+    const int backslash = driver.EndorserBackSlashChar;
     const bool isByte = backslash == OneByte ||
                         (backslash == ByLanguage && (isis::GetLanguage() & PRIMARY_LANGUAGE) == JAPANESE);
     return Converter(counter1, counter2, isByte).Convert(text.c_str());

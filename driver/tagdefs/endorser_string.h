@@ -14,8 +14,8 @@ class EndorserStringC : public TextTag {
 public:
     using TextTag::TextTag, TextTag::operator=;
     static constexpr int MaxScannerLength = 64, MaxPrintedLength = 32;
-    ImprinterText ToScannerString(const std::string& text, long counter1, long counter2);  // a text that is not set yet
-    ImprinterText ToScannerString(long counter1, long counter2) {
+    ImprinterText ToScannerString(const std::string& text, int counter1, int counter2);  // a text that is not set yet
+    ImprinterText ToScannerString(int counter1, int counter2) {
         return ToScannerString(GetAscii(), counter1, counter2);
     }
 };

@@ -5,10 +5,10 @@
 
 // ---- Printers and font ----
 
-static long ReadEitherPrinter(LongTag& tag, int) {
+static int ReadEitherPrinter(LongTag& tag, int) {
     return tag.driver.EndorserPrintType == 1 || tag.driver.EndorserAddonEnable == 1;
 }
-static void SwitchBothPrinters(LongTag& tag, int, const long& on) {
+static void SwitchBothPrinters(LongTag& tag, int, const int& on) {
     if (on != 0 && on != 1) return;
     tag.driver.EndorserPrintType = on;
     tag.driver.EndorserAddonEnable = on;
@@ -28,14 +28,14 @@ static Choice OfferTwo(bool first, bool second) { return first && second ? OnOff
 
 // ---- Direction: the order of the characters is a view of the orientation ----
 
-static long ReadOrder(LongTag& tag, int) {
-    const long orientation = tag.driver.EndorserOrientation;
+static int ReadOrder(LongTag& tag, int) {
+    const int orientation = tag.driver.EndorserOrientation;
     return orientation == 2 || orientation == 3;
 }
-static void ChooseOrder(LongTag& tag, int index, const long& rightToLeft) {
-    static constexpr long ORIENTATIONS[2][4] = {{1, 4, 1, 4}, {3, 2, 3, 2}};   // by the one before
+static void ChooseOrder(LongTag& tag, int index, const int& rightToLeft) {
+    static constexpr int ORIENTATIONS[2][4] = {{1, 4, 1, 4}, {3, 2, 3, 2}};   // by the one before
     if (rightToLeft != 0 && rightToLeft != 1) return;
-    const long before = tag.driver.EndorserOrientation;
+    const int before = tag.driver.EndorserOrientation;
     if (before >= 1 && before <= 4) tag.driver.EndorserOrientation = ORIENTATIONS[rightToLeft][before - 1];
     tag.Store(index, rightToLeft);
 }
@@ -45,16 +45,16 @@ static void ChooseOrder(LongTag& tag, int index, const long& rightToLeft) {
 static const std::vector<ValueText> triggers = {
     {0, "New File"}, {1, "Separator"}, {2, "New File or Separator"}, {3, "Every Page"},
     {4, "Never"},    {5, "File Mark"}, {6, "Batch Mark"},            {7, "File or Batch Mark"}};
-static constexpr long NEVER = 4;
+static constexpr int NEVER = 4;
 
 // Start, step and restart of both counters share their limits.
-template<CapabilityRange ModelSettings::*range> static Row<long> CounterValue(const char* name, int id) {
+template<CapabilityRange ModelSettings::*range> static Row<int> CounterValue(const char* name, int id) {
     return {
         .name    = name, .id = id, .saved = true,
         .enabled = [](Driver& d) { return (d.*range).supported && d.EndorserEnable != 0; },
         .choice  = [](Driver& d) { return Range(d.*range); } };
 }
-static Row<long> Trigger(const char* name, int id, Choice (*choice)(Driver&)) {
+static Row<int> Trigger(const char* name, int id, Choice (*choice)(Driver&)) {
     return {
         .name    = name, .id = id, .saved = true,
         .enabled = IsOn<&Driver::EndorserEnable>, .panel = Panel::OffIn248,
@@ -67,7 +67,7 @@ static Choice ResetReasons(Driver& d)  { return d.GetEndorserResetReasonChoice(d
 static Choice ResetReasons2(Driver& d) { return d.GetEndorserResetReasonChoice(d.m_lEndorserResetReason2); }
 
 // The counter dialog edits the counter that was chosen before it opened.
-template<auto first, auto second> static Row<long> OfChosenCounter(const char* name) {
+template<auto first, auto second> static Row<int> OfChosenCounter(const char* name) {
     return {
         .name    = name,
         .mirrors = [](Driver& d) -> LongTag& { return d.EndorserCounterIndex == 2 ? d.*second : d.*first; } };

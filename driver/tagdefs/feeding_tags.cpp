@@ -6,17 +6,17 @@
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
 
-static bool Has(Driver& d, unsigned long feature) { return (d.m_dwFeatures & feature) != 0; }
+static bool Has(Driver& d, unsigned feature) { return (d.m_dwFeatures & feature) != 0; }
 
 // ---- Separation of jobs
 static Choice JobSeparations(Driver& d) {
     return d.ScanType.GetLongManualFeed(0) == ScanTypeC::Flatbed ? Single(0) : List({0, 1, 2});
 }
-static void SetJobSep(LongTag& tag, int index, const long& mode) {
+static void SetJobSep(LongTag& tag, int index, const int& mode) {
     Driver& d = tag.driver;
-    const long before = tag.GetLong(index);
+    const int before = tag.GetLong(index);
     tag.Store(index, mode);
-    const long now = tag.GetLong(index);
+    const int now = tag.GetLong(index);
     if (now == before || now == 0 || d.TagBatchPartitionEx != 0) return;
     Busy setter(tag);
     d.TagBatchPartitionEx = 0x10000;                        // patch codes separate, if nothing else does
@@ -27,7 +27,7 @@ static Choice BatchPartitions(Driver& d) {
     if (byPanel) return automatic ? List({0, 1, 2}) : List({0, 2});
     return automatic ? List({0, 1}) : Single(0);
 }
-static void SetBatchPartition(LongTag& tag, int index, const long& value) {
+static void SetBatchPartition(LongTag& tag, int index, const int& value) {
     Driver& d = tag.driver;
     tag.Store(index, value);
     const bool separates = tag.GetLong(index) != 0;
@@ -44,18 +44,18 @@ static Choice DocumentPlaces(Driver& d) {
 }
 // Settings files hold it, but not the side.
 static void StoreScanType(Driver& d) { d.ScanType.Store(0, d.ScanType.Read(0)); }
-static void SetPlaceAutomatic(LongTag& tag, int, const long& on) {
+static void SetPlaceAutomatic(LongTag& tag, int, const int& on) {
     LongTag& place = tag.driver.DocumentPlace;
     if (on == 1) place = AnyPlace;
     else if (on == 0 && place == AnyPlace) place = FeederPlace;
 }
 // The place that a model without a choice has
-static long OnlyPlace(Driver& d) {
+static int OnlyPlace(Driver& d) {
     if (Has(d, ModelFeature::Flatbed)) return FlatbedPlace;
     return Has(d, ModelFeature::Feeder) ? FeederPlace : AnyPlace;
 }
-static long ReadTwainPlace(LongTag& tag, int index) {
-    const long place = tag.driver.DocumentPlace.GetLong(index);
+static int ReadTwainPlace(LongTag& tag, int index) {
+    const int place = tag.driver.DocumentPlace.GetLong(index);
     if (place != AnyPlace || HasFlatbedAndFeeder(tag.driver)) return place;
     return Has(tag.driver, ModelFeature::Flatbed) ? FlatbedPlace : FeederPlace;
 }
@@ -77,24 +77,24 @@ static Choice FeedOptions(Driver& d) {
     if (Has(d, ModelFeature::AutoFeeding) && d.DocumentPlace != FlatbedPlace) options.push_back(AutomaticFeeding);
     return List(options);
 }
-static long ReadFeedOption(LongTag& tag, int index) {
+static int ReadFeedOption(LongTag& tag, int index) {
     Driver& d = tag.driver;
-    const long option = tag.Stored(index);
+    const int option = tag.Stored(index);
     if (option != AutomaticFeeding) return option;
     return d.DocumentPlace == FlatbedPlace || d.m_ManualFeedPanelWait.IsRunning() ? PanelFeeding : option;
 }
 static Choice Feedings(Driver& d) {
     const Choice options = d.FeedOption.GetChoice();
-    std::vector<long> all;
+    std::vector<int> all;
     all.reserve(size_t(options.GetCount()) + 1);
     for (int i = 0; i < options.GetCount(); ++i) all.push_back(options.GetLong(i));
     if (d.NotSeparateButton.IsEnabled()) all.insert(std::ranges::upper_bound(all, ManualFeeding), ManualFeeding);
     return List(all);
 }
-static long ReadFeeding(LongTag& tag, int) {
-    return tag.driver.NotSeparateButton != 0 ? ManualFeeding : long(tag.driver.FeedOption);
+static int ReadFeeding(LongTag& tag, int) {
+    return tag.driver.NotSeparateButton != 0 ? ManualFeeding : int(tag.driver.FeedOption);
 }
-static void SetFeeding(LongTag& tag, int, const long& feeding) {
+static void SetFeeding(LongTag& tag, int, const int& feeding) {
     tag.driver.NotSeparateButton = feeding == ManualFeeding;
     if (feeding != ManualFeeding) tag.driver.FeedOption = feeding;
 }
@@ -105,15 +105,15 @@ static Choice Slices(Driver& d) {
     const RationalAreaC& range = d.m_BlankSkipSliceRange;
     return Range(range.minimum, range.maximum, {1, 1000}, range.defaultValue);
 }
-static std::string SliceText(Driver& d, long thousandths) {
+static std::string SliceText(Driver& d, int thousandths) {
     std::string text = TranslateFormat(&d, "%4.1f %%", thousandths / 10.0);
     ToLocaleDecimal(text);
     return text;
 }
-static long SliceInThousandths(Driver& d, int index) {
+static int SliceInThousandths(Driver& d, int index) {
     return (d.BlankSkipSlice.GetRational(index) * 1000).IntegerPart();
 }
-static Row<long> SliceView(const char* name, int id, bool (*enabled)(Driver&), long twain) {
+static Row<int> SliceView(const char* name, int id, bool (*enabled)(Driver&), int twain) {
     return {
         .name     = name, .id = id,
         .enabled  = enabled,
@@ -123,7 +123,7 @@ static Row<long> SliceView(const char* name, int id, bool (*enabled)(Driver&), l
         .disabled = [](Driver& d) { return SliceInThousandths(d, 0); },
         .text     = SliceText,
         .read     = [](LongTag& tag, int index) { return SliceInThousandths(tag.driver, index); },
-        .write    = [](LongTag& tag, int index, const long& value) {
+        .write    = [](LongTag& tag, int index, const int& value) {
             tag.driver.BlankSkipSlice.SetRational(index, {value, 1000}); },
         .twain    = twain };
 }
@@ -132,13 +132,13 @@ static Row<long> SliceView(const char* name, int id, bool (*enabled)(Driver&), l
 using namespace SidesCode;
 
 // A model that reads both sides also reads both to find a blank page.
-static long SkipBlankCode(Driver& d) { return Has(d, ModelFeature::BothSides) ? BothSides | SkipBlank : SkipBlank; }
+static int SkipBlankCode(Driver& d) { return Has(d, ModelFeature::BothSides) ? BothSides | SkipBlank : SkipBlank; }
 
 static Choice ReadPages(Driver& d) {
     const bool bothSides = Has(d, ModelFeature::BothSides), backOnly = Has(d, ModelFeature::BackOnly);
     const bool backFirst = Has(d, ModelFeature::BackFirst), blank = d.TagBlankSkip.IsEnabled();
     ChoiceValues codes;
-    const auto offer = [&](long code, bool possible) { if (possible) codes.push_back(code); };
+    const auto offer = [&](int code, bool possible) { if (possible) codes.push_back(code); };
     offer(AutomaticPlace, HasFlatbedAndFeeder(d));
     offer(AutomaticPlace | BackFirst, HasFlatbedAndFeeder(d) && bothSides && backOnly);
     offer(Flatbed, Has(d, ModelFeature::Flatbed));
@@ -152,10 +152,10 @@ static Choice ReadPages(Driver& d) {
     }
     return List(codes);
 }
-static long ReadReadPage(LongTag& tag, int index) {
+static int ReadReadPage(LongTag& tag, int index) {
     Driver& d = tag.driver;
     const bool blank = d.TagBlankSkip.GetLong(index) != 0;
-    const long order = d.ReverseScanType.GetLong(index) != 0 ? BackFirst : 0;
+    const int order = d.ReverseScanType.GetLong(index) != 0 ? BackFirst : 0;
     if (d.TagSpreadSize != 0) return BothSides | order | (blank ? SkipBlank : 0);
     switch (d.ScanType) {
     case ScanTypeC::Automatic:
@@ -166,11 +166,11 @@ static long ReadReadPage(LongTag& tag, int index) {
     default: return order | (blank ? SkipBlankCode(d) : 0);
     }
 }
-static void SetScanType(Driver& d, int index, long type, bool skipBlank) {
+static void SetScanType(Driver& d, int index, int type, bool skipBlank) {
     d.ScanType.SetLong(index, type);
     d.TagBlankSkip.SetLong(index, skipBlank);
 }
-static void SetReadPage(LongTag& tag, int index, const long& code) {
+static void SetReadPage(LongTag& tag, int index, const int& code) {
     Driver& d = tag.driver;
     const bool blank = code & SkipBlank;
     d.ReverseScanType.SetLong(index, code & BackFirst);
@@ -191,16 +191,16 @@ static Choice ScanSides(Driver& d) {
     }
     return List(codes);
 }
-static long ReadScanSide(LongTag& tag, int index) {
+static int ReadScanSide(LongTag& tag, int index) {
     Driver& d = tag.driver;
-    const long type = d.ScanType.GetLong(index);
+    const int type = d.ScanType.GetLong(index);
     if (type == ScanTypeC::Automatic && HasFlatbedAndFeeder(d)) return AutomaticPlace;
     if (type == ScanTypeC::Flatbed) return Flatbed;
     if (type == ScanTypeC::Duplex) return BothSides;
     if (d.TagSpreadSize != 0) return Folio;
     return d.TagBlankSkip.GetLong(index) != 0 ? SkipBlankCode(d) : 0;
 }
-static void SetScanSide(LongTag& tag, int index, const long& code) {
+static void SetScanSide(LongTag& tag, int index, const int& code) {
     Driver& d = tag.driver;
     d.TagSpreadSize.SetLong(index, (code & Folio) != 0);
     if (code & AutomaticPlace) SetScanType(d, index, ScanTypeC::Automatic, false);
@@ -230,7 +230,7 @@ FeedingTags::FeedingTags(Driver& driver) :
     TwainScanTypeAuto(driver, {
         .name    = "TwainScanTypeAuto", .id = 2175,
         .choice  = [](Driver& d) { return HasFlatbedAndFeeder(d) ? OnOff() : Single(0); },
-        .read    = [](LongTag& tag, int) -> long {
+        .read    = [](LongTag& tag, int) -> int {
             return HasFlatbedAndFeeder(tag.driver) && tag.driver.DocumentPlace == AnyPlace; },
         .write   = SetPlaceAutomatic,
         .twain   = 0x805E }),
@@ -239,7 +239,7 @@ FeedingTags::FeedingTags(Driver& driver) :
         .name    = "TwainDocumentPlace", .id = 2177,
         .choice  = [](Driver& d) { return HasFlatbedAndFeeder(d) ? DocumentPlaces(d) : Single(OnlyPlace(d)); },
         .read    = ReadTwainPlace,
-        .write   = [](LongTag& tag, int index, const long& place) { tag.driver.DocumentPlace.SetLong(index, place); },
+        .write   = [](LongTag& tag, int index, const int& place) { tag.driver.DocumentPlace.SetLong(index, place); },
         .twain   = 0x8062 }),
 
     ScanningSide(driver, {
@@ -313,7 +313,7 @@ FeedingTags::FeedingTags(Driver& driver) :
         .name    = "TagReadPage",
         .enabled = Reads<&Driver::TwainScanMode, 0>, .panel = Panel::OffIn28,
         .choice  = ReadPages,
-        .disabled = [](Driver& d) { return d.ReverseScanType != 0 ? 1L : 0L; },
+        .disabled = [](Driver& d) { return d.ReverseScanType != 0 ? 1 : 0; },
         .texts   = {{0, "Front"}, {1, "Back"}, {2, "Duplex(Front-Back)"}, {3, "Duplex(Back-Front)"},
                     {4, "BlankSkip(Front Only)"}, {5, "BlankSkip(Back Only)"}, {6, "BlankSkip(Front-Back)"},
                     {7, "BlankSkip(Back-Front)"}, {16, "Flatbed"}, {32, "Auto"}},
@@ -324,7 +324,7 @@ FeedingTags::FeedingTags(Driver& driver) :
         .name    = "ScanSide",
         .enabled = Reads<&Driver::TwainScanMode, 0>, .panel = Panel::OffIn28,
         .choice  = ScanSides,
-        .disabled = [](Driver& d) -> long {
+        .disabled = [](Driver& d) -> int {
             return HasFlatbedAndFeeder(d) ? AutomaticPlace : Has(d, ModelFeature::Flatbed) ? Flatbed : 0; },
         .texts   = {{0, "Simplex"}, {2, "Duplex"}, {4, "Skip blank page"}, {6, "Skip blank page"}, {8, "Folio"},
                     {16, "Flatbed"}, {32, "Auto"}},
@@ -336,7 +336,7 @@ FeedingTags::FeedingTags(Driver& driver) :
         .enabled = [](Driver& d) { return d.m_ScanWaitRange.supported && d.IsAutoFeedMode(); },
         .panel   = Panel::OffIn248,
         .choice  = [](Driver& d) { return Range(d.m_ScanWaitRange); },
-        .text    = [](Driver& d, long seconds) { return TranslateFormat(&d, "%d sec", int(seconds)); },
+        .text    = [](Driver& d, int seconds) { return TranslateFormat(&d, "%d sec", int(seconds)); },
         .notify  = true,
         .twain   = 0x8004 }),
 

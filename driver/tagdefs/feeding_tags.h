@@ -3,12 +3,12 @@
 #include "driver/tagdefs/member_tag.h"
 
 // Values of ManualFeedEx, which folds NotSeparateButton and FeedOption
-constexpr long StandardFeeding = 0, ManualFeeding = 1, PanelFeeding = 2, AutomaticFeeding = 3;
+constexpr int StandardFeeding = 0, ManualFeeding = 1, PanelFeeding = 2, AutomaticFeeding = 3;
 
 // TagReadPage and ScanSide fold place, sides, their order and blank pages into one code. The back first, but not both
 // sides: the back alone.
 namespace SidesCode {
-constexpr long BackFirst = 1, BothSides = 2, SkipBlank = 4, Folio = 8, Flatbed = 16, AutomaticPlace = 32;
+constexpr int BackFirst = 1, BothSides = 2, SkipBlank = 4, Folio = 8, Flatbed = 16, AutomaticPlace = 32;
 }
 
 struct FeedingTags {

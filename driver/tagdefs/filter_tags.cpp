@@ -6,12 +6,12 @@
 
 // ---- Edges: EdgeEmphasisEx is a slider that also switches them on
 static Choice EdgeIntensities(Driver& d) { return Range(d.m_EdgeEmphasisIntensityRange); }
-static long DefaultEdgeIntensity(Driver& d) { return d.m_EdgeEmphasisIntensityRange.defaultValue; }
-static long ReadEdgeSlider(LongTag& tag, int index) {
+static int DefaultEdgeIntensity(Driver& d) { return d.m_EdgeEmphasisIntensityRange.defaultValue; }
+static int ReadEdgeSlider(LongTag& tag, int index) {
     Driver& d = tag.driver;
     return d.EdgeEmphasis.GetLong(index) != 0 ? d.EdgeEmphasisIntensity.GetLong(index) : DefaultEdgeIntensity(d);
 }
-static void SetEdgeSlider(LongTag& tag, int index, const long& intensity) {
+static void SetEdgeSlider(LongTag& tag, int index, const int& intensity) {
     tag.driver.EdgeEmphasis.SetLong(index, 1);
     tag.driver.EdgeEmphasisIntensity.SetLong(index, intensity);
 }
@@ -23,7 +23,7 @@ static LongTag& BrightnessInForce(Driver& d) {
     if (d.FilterAsc != 0) return d.FilterAscBrightness;
     return d.BrightnessManualFront;
 }
-static void SetBrightnessInForce(LongTag& tag, int index, const long& value) {
+static void SetBrightnessInForce(LongTag& tag, int index, const int& value) {
     Driver& d = tag.driver;
     LongTag& inForce = BrightnessInForce(d);
     (&inForce == &d.BrightnessManualFront && d.m_bInPanelPrescan ? d.Brightness : inForce).SetLong(index, value);
@@ -41,16 +41,16 @@ static void SendExposureToPanel(Driver& d) {
 static bool HasOwnTextSetting(Driver& d) {
     return d.m_AutoExposureRange.supported || d.m_FilterAscBrightnessRange.supported;
 }
-static long ReadTextEnhanced(LongTag& tag, int index) {
+static int ReadTextEnhanced(LongTag& tag, int index) {
     return HasOwnTextSetting(tag.driver) ? tag.Stored(index) : tag.driver.BrightnessAuto.GetLong(index);
 }
-static void SetTextEnhanced(LongTag& tag, int index, const long& on) {
+static void SetTextEnhanced(LongTag& tag, int index, const int& on) {
     Driver& d = tag.driver;
     tag.Store(index, on);
     if (!HasOwnTextSetting(d)) d.BrightnessAuto.SetLong(index, on);
-    for (long item : {1282, 1281}) d.SendSettingsToPanel(item);
+    for (int item : {1282, 1281}) d.SendSettingsToPanel(item);
 }
-long TextEnhanceBrightnessC::GetSignedLevel() { return 50 - (GetLong(0) - 1) * 101 / 255; }
+int TextEnhanceBrightnessC::GetSignedLevel() { return 50 - (GetLong(0) - 1) * 101 / 255; }
 
 static bool IsFilterAscOffered(Driver& d) {
     try {

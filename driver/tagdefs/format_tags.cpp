@@ -3,32 +3,32 @@
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/localisation.h"
 
-enum : long { WhiteIsZero, BlackIsZero, Rgb, Palette };     // PhotoMetric
-enum : long { OptimizedPalette = 2, FixedPalette = 3 };     // ColorReductMethod
+enum : int { WhiteIsZero, BlackIsZero, Rgb, Palette };     // PhotoMetric
+enum : int { OptimizedPalette = 2, FixedPalette = 3 };     // ColorReductMethod
 
 // A mode holds the whole form in one number: samples, bits, and for a palette how a colour scan is reduced to it.
-struct Form { long samples, bits, reduction = 0, scannedBits = 0; };
-static constexpr long ModeOf(const Form& form) {
+struct Form { int samples, bits, reduction = 0, scannedBits = 0; };
+static constexpr int ModeOf(const Form& form) {
     return form.scannedBits << 24 | form.reduction << 16 | form.samples << 8 | form.bits;
 }
-static constexpr Form FormOf(long mode) {
+static constexpr Form FormOf(int mode) {
     return {mode >> 8 & 0xFF, mode & 0xFF, mode >> 16 & 0xFF, mode >> 24 & 0xFF};
 }
 
 // What the host has chosen. The scanning code gets other values for a palette, and no choice may depend on those.
-static long Samples(Driver& driver) { return driver.SamplesPerPixel.GetChecked(0); }
-static long Bits(Driver& driver) { return driver.BitsPerSample.GetChecked(0); }
+static int Samples(Driver& driver) { return driver.SamplesPerPixel.GetChecked(0); }
+static int Bits(Driver& driver) { return driver.BitsPerSample.GetChecked(0); }
 static bool HasPalettes(Driver& driver) { return driver.m_dwColorReduction & 1; }
 static bool IsPalette(Driver& driver) {
     if (!HasPalettes(driver) || driver.PhotoMetric.Stored(0) != Palette) return false;
-    const long bits = Bits(driver);
+    const int bits = Bits(driver);
     return Samples(driver) == 1 && (bits == 4 || bits == 8);
 }
 
 // The host may withhold modes by their bits: grey 0 to 15, colour 16 to 27, palettes 28 to 31.
-enum : unsigned long { GreyModes = 0x0000FFFF, ColourModes = 0x0FFF0000, PaletteModes = 0xF0000000 };
+enum : unsigned { GreyModes = 0x0000FFFF, ColourModes = 0x0FFF0000, PaletteModes = 0xF0000000 };
 static bool IsLimited(Driver& driver) { return driver.m_dwImageTypeMask & driver.ModeLimit; }
-static unsigned long AllowedModes(Driver& driver) { return driver.m_dwImageTypeMask & ~driver.ModeLimit; }
+static unsigned AllowedModes(Driver& driver) { return driver.m_dwImageTypeMask & ~driver.ModeLimit; }
 static int ModeBit(const Form& form) {
     if (form.reduction == OptimizedPalette) return 31;
     if (form.reduction == FixedPalette) return form.bits == 4 ? 29 : 30;
@@ -36,35 +36,35 @@ static int ModeBit(const Form& form) {
 }
 
 static Choice Modes(Driver& driver) {
-    const std::vector<long>& modes = driver.m_aPixelTypes;
+    const std::vector<int>& modes = driver.m_aPixelTypes;
     if (driver.TestDialogFlag1()) return List(std::span(modes).first(1));
     if (driver.TestDialogFlag10()) return List(driver.m_aStdPixelTypes);
     if (driver.TestModeLimitOrDialogFlag40()) return List(modes);
     if (!IsLimited(driver)) return List(std::span(modes).first(modes.size() - driver.m_nExtraPixelTypes));
     ChoiceValues allowed;
-    for (long mode : modes)
+    for (int mode : modes)
         if (AllowedModes(driver) >> ModeBit(FormOf(mode)) & 1) allowed.push_back(mode);
     return allowed.empty() ? Single(ModeOf({1, 1})) : List(allowed);
 }
-static std::string ModeText(Driver& driver, long mode) {
+static std::string ModeText(Driver& driver, int mode) {
     const auto [samples, bits, reduction, scannedBits] = FormOf(mode);
-    if (reduction == OptimizedPalette) return TranslateFormat(&driver, "%ld-Color Optimized Palette", 1L << bits);
+    if (reduction == OptimizedPalette) return TranslateFormat(&driver, "%d-Color Optimized Palette", 1 << bits);
     if (reduction == FixedPalette)
-        return TranslateFormat(&driver, "%ld-Bit Color -> %ld-Bit Palette", scannedBits, bits);
-    if (samples == 3) return TranslateFormat(&driver, "%ld-bit Color", 3 * bits);
-    return bits == 1 ? Translate(&driver, "Black and White") : TranslateFormat(&driver, "%ld-level Gray", 1L << bits);
+        return TranslateFormat(&driver, "%d-Bit Color -> %d-Bit Palette", scannedBits, bits);
+    if (samples == 3) return TranslateFormat(&driver, "%d-bit Color", 3 * bits);
+    return bits == 1 ? Translate(&driver, "Black and White") : TranslateFormat(&driver, "%d-level Gray", 1 << bits);
 }
-static long ReadMode(LongTag& tag, int index) {
+static int ReadMode(LongTag& tag, int index) {
     Driver& driver = tag.driver;
     Form form{driver.SamplesPerPixel.GetLong(index), driver.BitsPerSample.GetLong(index)};
     if (IsPalette(driver)) {
         const bool optimized = driver.ColorReductMethod == OptimizedPalette;
         form.reduction = optimized ? OptimizedPalette : FixedPalette;
-        form.scannedBits = optimized ? 0 : long(driver.ScanBitsPerPixel);
+        form.scannedBits = optimized ? 0 : int(driver.ScanBitsPerPixel);
     }
     return ModeOf(form);
 }
-static void SetMode(LongTag& tag, int index, const long& mode) {
+static void SetMode(LongTag& tag, int index, const int& mode) {
     Driver& driver = tag.driver;
     const Form form = FormOf(mode);
     driver.SamplesPerPixel.SetLong(index, form.samples);
@@ -82,30 +82,30 @@ static Choice SampleCounts(Driver& driver) {
     if (AllowedModes(driver) & ColourModes) allowed.push_back(3);
     return allowed.empty() ? Single(1) : List(allowed);
 }
-static long ScannedSamples(LongTag& tag, int) { return IsPalette(tag.driver) ? 3 : Samples(tag.driver); }
+static int ScannedSamples(LongTag& tag, int) { return IsPalette(tag.driver) ? 3 : Samples(tag.driver); }
 
 static Choice BitCounts(Driver& driver) {
     if (driver.TestDialogFlag1()) return Single(1);
     const bool colour = Samples(driver) != 1;
     if (driver.TestDialogFlag10()) return List(colour ? driver.m_aStdColorBits : driver.m_aStdGrayBits);
     if (!IsLimited(driver)) return List(colour ? driver.m_aColorBits : driver.m_aGrayBits);
-    const unsigned long modes = AllowedModes(driver);
-    unsigned long counts = colour ? (modes & ColourModes) >> 16 : modes & GreyModes;
+    const unsigned modes = AllowedModes(driver);
+    unsigned counts = colour ? (modes & ColourModes) >> 16 : modes & GreyModes;
     if (!colour && modes & 0xC0000000) counts |= 0x80;      // palettes of 8 bits
     if (!colour && modes & 0x20000000) counts |= 0x08;      // and of 4
     ChoiceValues allowed;
-    for (long bits = 1; bits <= 16; ++bits)
+    for (int bits = 1; bits <= 16; ++bits)
         if (counts >> (bits - 1) & 1) allowed.push_back(bits);
     return allowed.empty() ? Single(1) : List(allowed);
 }
-static long ScannedBits(LongTag& tag, int) {
+static int ScannedBits(LongTag& tag, int) {
     if (IsPalette(tag.driver)) return tag.driver.ScanBitsPerPixel / 3;
-    const long bits = Bits(tag.driver);
+    const int bits = Bits(tag.driver);
     return bits == 4 && Samples(tag.driver) == 1 && tag.driver.m_bGray4Forced ? 8 : bits;
 }
 
 static Choice PhotoMetrics(Driver& driver) {
-    const long samples = Samples(driver), bits = Bits(driver), compression = driver.Compression;
+    const int samples = Samples(driver), bits = Bits(driver), compression = driver.Compression;
     if (samples == 3) return Single(Rgb);
     if (bits == 1) return Single(driver.m_bBilevelJbig && compression == Jbig ? BlackIsZero : WhiteIsZero);
     if (compression == Jbig || (compression == Jpeg && driver.m_bGrayJpeg)) return Single(BlackIsZero);
@@ -122,19 +122,19 @@ static Choice PhotoMetrics(Driver& driver) {
 }
 
 static Choice ScannedBitCounts(Driver& driver) {
-    const long samples = Samples(driver), bits = Bits(driver);
+    const int samples = Samples(driver), bits = Bits(driver);
     if (!IsPalette(driver)) return Single(samples * bits);
     if (bits == 4) return Single(3);
     ChoiceValues counts;
     if (driver.m_bColor2Bit) counts.push_back(6);
-    for (long colourBits : driver.m_aColorBits)
+    for (int colourBits : driver.m_aColorBits)
         if (colourBits == 4) counts.push_back(12);
     return counts.empty() ? Single(bits) : List(counts, counts.back());
 }
 
 static Choice Compressions(Driver& driver) {
     ChoiceValues codes;
-    for (long code : driver.m_aCompression[driver.GetImageKind()])
+    for (int code : driver.m_aCompression[driver.GetImageKind()])
         if (code != Jpeg || driver.m_HostAppInfo.lJpeg != 1) codes.push_back(code);
     return List(codes);
 }
@@ -145,13 +145,13 @@ static Choice Group3Dimensions(Driver& driver) {
 }
 
 // 5000: each line holds its three colours one after another. The scan queue makes pixels of them for the host.
-static long ScannedPlanes(LongTag& tag, int index) {
-    const long planes = tag.GetChecked(index);
+static int ScannedPlanes(LongTag& tag, int index) {
+    const int planes = tag.GetChecked(index);
     return planes == 1 && !tag.driver.m_bChunkyDefault ? 5000 : planes;
 }
 
 // All red entries, then all green, then all blue: a cube of 6 x 6 x 6 colours, or the eight colours of one bit each
-static long ReadColorMap(LongTag& tag, int index) {
+static int ReadColorMap(LongTag& tag, int index) {
     if (Bits(tag.driver) == 8) {
         const int level = index >= 512 ? (index - 512) % 6 : index >= 256 ? (index - 256) / 6 % 6 : index / 36;
         return level * 255 / 5;

@@ -2,7 +2,7 @@
 #pragma once
 #include "driver/tagdefs/member_tag.h"
 
-enum : long { NoCompression = 1, Group3 = 3, Jpeg = 6, Jbig = 34661 }; // values of Compression
+enum : int { NoCompression = 1, Group3 = 3, Jpeg = 6, Jbig = 34661 }; // values of Compression
 
 struct FormatTags {
     explicit FormatTags(Driver& driver);

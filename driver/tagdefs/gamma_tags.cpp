@@ -9,8 +9,8 @@
 #include <numeric>
 
 static constexpr int TABLE_LENGTH = 256;
-static constexpr long FromTable = 0, FromFactor = 1;        // modes
-static constexpr long Grey = 1, Red = 2, Green = 3, Blue = 4, Back = GammaChannel::Back;
+static constexpr int FromTable = 0, FromFactor = 1;        // modes
+static constexpr int Grey = 1, Red = 2, Green = 3, Blue = 4, Back = GammaChannel::Back;
 
 static constexpr GammaChannel channels[] = {
     {Grey, &GammaTags::GammaGrayFront, &GammaTags::GammaGrayLength, &GammaTags::GammaModeGrayFront,
@@ -31,7 +31,7 @@ static constexpr GammaChannel channels[] = {
      &GammaTags::GammaFactorBlueBack},
 };
 std::span<const GammaChannel> GammaChannel::All() { return channels; }
-const GammaChannel* GammaChannel::Find(long code) {
+const GammaChannel* GammaChannel::Find(int code) {
     const auto found = std::ranges::find(channels, code, &GammaChannel::code);
     return found == std::end(channels) ? nullptr : found;
 }
@@ -49,18 +49,18 @@ static Choice Channels(Driver& d) {
     }
     return List(codes);
 }
-static std::string ChannelText(Driver& d, long code) {
+static std::string ChannelText(Driver& d, int code) {
     static constexpr const char* colours[] = {"Black and White", "Gray", "Red", "Green", "Blue"};
     const std::string side = Translate(&d, code & Back ? "Back" : "Front");
     if (!HasColour(d)) return side;
-    const unsigned long colour = code & ~Back;
+    const unsigned colour = code & ~Back;
     const std::string name = Translate(&d, colour < std::size(colours) ? colours[colour] : "unknown");
     return HasBack(d) ? side + " - " + name : name;
 }
 // While gamma is off, the channel selected last still shows.
-static long LastChannel(Driver& d) {
+static int LastChannel(Driver& d) {
     const Choice offered = Channels(d);
-    const long code = d.GammaColor.Stored(0);
+    const int code = d.GammaColor.Stored(0);
     return std::ranges::count(offered.values, Rational(code)) > 0 ? code : offered.defaultValue.IntegerPart();
 }
 
@@ -68,36 +68,36 @@ static long LastChannel(Driver& d) {
 static Rational ReadFactor(RationalTag& tag, int index) {   // a settings file may hold any number
     return std::clamp(tag.Stored(index), GammaFactorC::Minimum, GammaFactorC::Maximum);
 }
-template<long code> static long ReadLevel(LongTag& tag, int index) {
+template<int code> static int ReadLevel(LongTag& tag, int index) {
     Driver& d = tag.driver;
     const GammaChannel& channel = *GammaChannel::Find(code);
-    const long level = std::clamp(tag.Stored(index), 0L, 255L);
+    const int level = std::clamp(tag.Stored(index), 0, 255);
     if (d.*channel.mode != FromFactor) return level;
     const Rational factor = d.*channel.factor;
-    return static_cast<long>(256 * std::pow(index / 256.0, 1 / (double(factor.num) / factor.den)));
+    return static_cast<int>(256 * std::pow(index / 256.0, 1 / (double(factor.num) / factor.den)));
 }
-static void SetLevel(LongTag& tag, int index, const long& level) {
+static void SetLevel(LongTag& tag, int index, const int& level) {
     if (index < 0 || index >= tag.GetLength()) return;
-    tag.Store(index, std::clamp(level, 0L, 255L));
+    tag.Store(index, std::clamp(level, 0, 255));
     tag.driver.UserPreference.OnSettingChanged();
 }
 static void SetIdentity(LongTag& tag) {
-    std::vector<long> levels(TABLE_LENGTH);
+    std::vector<int> levels(TABLE_LENGTH);
     std::iota(levels.begin(), levels.end(), 0);
     tag.Store(std::move(levels));
     tag.driver.UserPreference.OnSettingChanged();
 }
-template<long code> static Row<long> Table(const char* name, int id) {
+template<int code> static Row<int> Table(const char* name, int id) {
     return {
         .name    = name, .id = id, .saved = true,
         .choice  = Any(0).WithLength(TABLE_LENGTH),
         .read    = ReadLevel<code>, .write = SetLevel,
         .setDefault = SetIdentity };
 }
-static Row<long> Length(const char* name, int id) {
+static Row<int> Length(const char* name, int id) {
     return {.name = name, .id = id, .saved = true, .choice = Single(TABLE_LENGTH)};
 }
-static Row<long> ChannelMode(const char* name) {
+static Row<int> ChannelMode(const char* name) {
     return {.name = name, .saved = true, .enabled = IsOn<&Driver::Gamma>, .choice = OnOff(FromFactor), .disabled = -1};
 }
 static Row<Rational> ChannelFactor(const char* name) {
@@ -110,11 +110,11 @@ static Row<Rational> ChannelFactor(const char* name) {
 }
 
 // ---- Mode and factor of the channel that is shown
-static long ReadMode(LongTag& tag, int index) {
+static int ReadMode(LongTag& tag, int index) {
     const GammaChannel* const channel = tag.driver.GammaColor.GetChannel();
     return channel ? (tag.driver.*channel->mode).GetLong(index) : FromTable;
 }
-static void SetMode(LongTag& tag, int index, const long& mode) {
+static void SetMode(LongTag& tag, int index, const int& mode) {
     if (const GammaChannel* const channel = tag.driver.GammaColor.GetChannel())
         (tag.driver.*channel->mode).SetLong(index, mode);
 }
@@ -144,10 +144,10 @@ static void EnterFactor(RationalTag& tag, const std::string& text) {
 void GammaFactorC::SetRounded(const Rational& factor) {
     SetRational(0, {(factor * 10 + Rational(1, 2)).IntegerPart(), 10});
 }
-Rational GammaFactorC::SetFromCurvePoint(long x, long y) {
+Rational GammaFactorC::SetFromCurvePoint(int x, int y) {
     if (x > 0 && y > 0 && y < 256) {
         const float factor = static_cast<float>(std::log(x / 256.0) / std::log(y / 256.0));
-        SetRational(0, {std::lround(factor * 10), 10});
+        SetRational(0, {static_cast<int>(std::lround(factor * 10)), 10});
         driver.UpdateControls(true);
     }
     return GetRational(0);
@@ -201,10 +201,10 @@ GammaTags::GammaTags(Driver& driver) :
         .name    = "GammaFactorLong",
         .enabled = EnabledAs<&Driver::GammaFactor>,
         .choice  = Range(2, 50, 1, 10), .disabled = 10,
-        .text    = [](Driver& d, long tenths) { return FactorText(d, tenths / 10.0); },
+        .text    = [](Driver& d, int tenths) { return FactorText(d, tenths / 10.0); },
         .read    = [](LongTag& tag, int index) {
             return (tag.driver.GammaFactor.GetRational(index) * 10).IntegerPart(); },
-        .write   = [](LongTag& tag, int index, const long& tenths) {
+        .write   = [](LongTag& tag, int index, const int& tenths) {
             tag.driver.GammaFactor.SetRational(index, {tenths, 10}); } }),
 
     GammaFactorGrayFront(driver, ChannelFactor("GammaFactorGrayFront")),

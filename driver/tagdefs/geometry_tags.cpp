@@ -10,22 +10,22 @@ static const std::vector<ValueText> pages = {
     {1, "Portrait"}, {2, "Landscape"}, {3, "180-Degrees"}, {4, "270-Degrees"}};
 
 static std::string DotsPerInch(Driver& driver, Rational resolution) {
-    return TranslateFormat(&driver, "%ld dpi", resolution.IntegerPart());
+    return TranslateFormat(&driver, "%d dpi", resolution.IntegerPart());
 }
 
-static long TurnsBetween(long from, long to) { return ((to - from) & 3) + 1; }
+static int TurnsBetween(int from, int to) { return ((to - from) & 3) + 1; }
 // Two and three bits a pixel are delivered as they were scanned.
 static bool CannotTurnImage(Driver& driver) {
-    const long bits = driver.BitsPerSample;
+    const int bits = driver.BitsPerSample;
     return driver.SamplesPerPixel == 1 && (bits == 2 || bits == 3);
 }
 
 static Choice ScanOrientations(Driver& driver) {
     if (!driver.m_bScanOrientationSupported || !driver.m_bAnyOrientation) return Single(1);
-    const long standard = driver.m_lScanOrientationDefault;
+    const int standard = driver.m_lScanOrientationDefault;
     return driver.CanRotatePageSize() ? List({1, 2, 3, 4}, standard) : List({1, 3}, standard);
 }
-static void SetScanOrientation(LongTag& tag, int index, const long& value) {
+static void SetScanOrientation(LongTag& tag, int index, const int& value) {
     Driver& driver = tag.driver;
     if (!Busy::Is(tag) && tag.Get(index) != value) {        // what follows it sets it again
         Busy setter(tag);
@@ -42,13 +42,13 @@ static Choice DataOrientations(Driver& driver) {
     if (!driver.m_bDataOrientationSupported || !driver.m_bAnyOrientation) return Single(1);
     return List({1, 2, 3, 4}, driver.m_lDataOrientationDefault);
 }
-static long ReadDataOrientation(LongTag& tag, int index) {
+static int ReadDataOrientation(LongTag& tag, int index) {
     Driver& driver = tag.driver;
-    const long orientation = driver.m_bAnyOrientation ? tag.Stored(index) : driver.ScanOrientation.GetLong(0);
+    const int orientation = driver.m_bAnyOrientation ? tag.Stored(index) : driver.ScanOrientation.GetLong(0);
     const bool ofScan = driver.m_bScanning && driver.IsScanThread();
     return ofScan || driver.m_bInPanelPrescan ? driver.MapBackSideOrientation(orientation) : orientation;
 }
-static void SetDataOrientation(LongTag& tag, int index, const long& value) {
+static void SetDataOrientation(LongTag& tag, int index, const int& value) {
     LongTag& scanned = tag.driver.ScanOrientation;
     if (!tag.driver.m_bAnyOrientation && scanned.GetLong(index) != value) scanned.SetLong(index, value);
     tag.Store(index, value);
@@ -58,10 +58,10 @@ static void SetDataOrientation(LongTag& tag, int index, const long& value) {
 static Choice PageOrientations(Driver& driver) {
     return driver.m_bAnyOrientation || driver.CanRotatePageSize() ? List({1, 2}) : List({1});
 }
-static long ReadPageOrientation(LongTag& tag, int index) {
+static int ReadPageOrientation(LongTag& tag, int index) {
     return tag.driver.DataOrientation == 4 ? 2 : tag.driver.DataOrientation.GetLong(index);
 }
-static void SetPageOrientation(LongTag& tag, int index, const long& value) {
+static void SetPageOrientation(LongTag& tag, int index, const int& value) {
     tag.driver.DataOrientation.SetLong(index, value);
     tag.driver.ScanOrientation.SetLong(0, TurnsBetween(1, value));
 }
@@ -70,15 +70,15 @@ static Choice FeedOrientations(Driver& driver) {
     if (CannotTurnImage(driver)) return Single(1);
     const Choice scanned = driver.ScanOrientation.GetChoice();
     ChoiceValues edges;
-    for (long edge : {1, 2, 4, 3})
+    for (int edge : {1, 2, 4, 3})
         for (int entry = 0; entry < scanned.GetCount(); ++entry)
             if (TurnsBetween(scanned.GetLong(entry), driver.DataOrientation) == edge) edges.push_back(edge);
     return List(edges);
 }
-static long ReadFeedOrientation(LongTag& tag, int) {
+static int ReadFeedOrientation(LongTag& tag, int) {
     return TurnsBetween(tag.driver.ScanOrientation, tag.driver.DataOrientation);
 }
-static void SetFeedOrientation(LongTag& tag, int, const long& edge) {
+static void SetFeedOrientation(LongTag& tag, int, const int& edge) {
     tag.driver.ScanOrientation.SetLong(0, TurnsBetween(edge, tag.driver.DataOrientation));
 }
 
@@ -88,10 +88,10 @@ static Choice TotalOrientations(Driver& driver) {
     if (CannotTurnImage(driver) || !driver.m_bAnyOrientation) return sideways ? List({1, 5}) : Single(1);
     return sideways ? Range(1, 8, 1, 1) : List({1, 3, 6, 8});
 }
-static long ReadTotalOrientation(LongTag& tag, int) {
+static int ReadTotalOrientation(LongTag& tag, int) {
     return tag.driver.PageOrientation * 4 + tag.driver.FeedOrientation - 4;
 }
-static void SetTotalOrientation(LongTag& tag, int, const long& value) {
+static void SetTotalOrientation(LongTag& tag, int, const int& value) {
     tag.driver.PageOrientation.SetLong(0, (value + 3) / 4);
     tag.driver.FeedOrientation.SetLong(0, (value + 3) % 4 + 1);
 }

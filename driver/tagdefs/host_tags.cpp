@@ -7,7 +7,7 @@
 #include <algorithm>
 
 // Scanner and panel may fail at any time. These settings then have a neutral value, and the host learns of no error.
-template<class Action> static long LogErrors(const char* name, Action action) {
+template<class Action> static int LogErrors(const char* name, Action action) {
     try {
         return action();
     } catch (int code) {
@@ -21,7 +21,7 @@ template<class Action> static long LogErrors(const char* name, Action action) {
 static bool IsPatchcodeOffered(Driver& d) {
     return !SidesScanDifferently(d) && (d.ScanType != ScanTypeC::Flatbed || d.ManualFeedEx != 0);
 }
-static void SetPatchcode(LongTag& tag, int index, const long& on) {
+static void SetPatchcode(LongTag& tag, int index, const int& on) {
     Driver& d = tag.driver;
     tag.Store(index, on);
     const bool separates = tag.GetLong(index) != 0;
@@ -33,7 +33,7 @@ static void SetPatchcode(LongTag& tag, int index, const long& on) {
 // ---- Brightness and contrast as the user sees them: one brightness for each side, one contrast ----
 
 // Enabled as a setting of the windows, with its choice and its disabled value
-template<auto ofWindows> static Row<long> ShownFor(Row<long> row) {
+template<auto ofWindows> static Row<int> ShownFor(Row<int> row) {
     row.enabled  = EnabledAs<ofWindows>;
     row.panel    = Panel::OffIn28;
     row.choice   = [](Driver& d) { return (d.*ofWindows).GetChoice(); };
@@ -42,14 +42,14 @@ template<auto ofWindows> static Row<long> ShownFor(Row<long> row) {
     return row;
 }
 // The back's own, while it has one. Otherwise it is that of the front.
-template<auto ofWindows, auto front> static Row<long> ShownForBack(Row<long> row) {
+template<auto ofWindows, auto front> static Row<int> ShownForBack(Row<int> row) {
     row = ShownFor<ofWindows>(row);
     row.enabled  = IsOn<&Driver::BrightnessBackEnabled>;
     row.disabled = [](Driver& d) { return (d.*front).GetLong(0); };
     return row;
 }
-template<auto automatic, auto manual> static void WriteBrightness(LongTag& tag, int index, const long& value) {
-    const long level = value == BrightnessIsAuto ? value : BrightnessLevel(tag.driver, value);
+template<auto automatic, auto manual> static void WriteBrightness(LongTag& tag, int index, const int& value) {
+    const int level = value == BrightnessIsAuto ? value : BrightnessLevel(tag.driver, value);
     WriteFolded<automatic, manual, BrightnessIsAuto>(tag, index, level);
 }
 static std::string ShowBackBrightness(LongTag& tag, int index) {
@@ -65,34 +65,34 @@ static bool MayBackDiffer(Driver& d) {
     if (d.m_FilterAscBrightnessRange.supported) return d.FilterAsc == 0 && d.FilterTextEnhanced == 0;
     return d.BrightnessAuto == 0;
 }
-static long BackBrightnessOfFront(Driver& d) {
+static int BackBrightnessOfFront(Driver& d) {
     return d.FilterTextEnhanced != 0 ? d.TextEnhanceBrightness : d.BrightnessManualFront;
 }
 
-static long ReadContrast(LongTag& tag, int) {
-    constexpr long HAS_AUTOMATIC_CONTRAST = 4101;
+static int ReadContrast(LongTag& tag, int) {
+    constexpr int HAS_AUTOMATIC_CONTRAST = 4101;
     Driver& d = tag.driver;
     const bool automatic = d.ContrastAutoUser != 0 && d.GetModelLong(HAS_AUTOMATIC_CONTRAST, 0) != 0;
-    return automatic ? long(ContrastIsAuto) : d.ContrastManualUser;
+    return automatic ? int(ContrastIsAuto) : d.ContrastManualUser;
 }
-static void WriteContrast(LongTag& tag, int, const long& value) {
+static void WriteContrast(LongTag& tag, int, const int& value) {
     tag.driver.ContrastAutoUser = value == ContrastIsAuto;
     if (value != ContrastIsAuto) tag.driver.ContrastManualUser = value;
 }
 
 // ---- Counters of the scanner ----
 
-static long ReadPanelCounter(LongTag& tag, int) {
-    return LogErrors("ScannerPanelCounter", [&] { return static_cast<long>(tag.driver.GetReadPanel().PanelCounter); });
+static int ReadPanelCounter(LongTag& tag, int) {
+    return LogErrors("ScannerPanelCounter", [&] { return static_cast<int>(tag.driver.GetReadPanel().PanelCounter); });
 }
-static long ReadTotalCounter(LongTag& tag, int) {
+static int ReadTotalCounter(LongTag& tag, int) {
     return LogErrors("ScannerTotalCounter", [&] {
         const std::optional<ServiceInfo> info = tag.driver.ReadServiceInfo();
         return info ? info->PaperSupply : 0;
     });
 }
-void ScannerCounterC::WriteCounter(long value) {
-    constexpr long COUNTER_ITEM = 0x1000000;
+void ScannerCounterC::WriteCounter(int value) {
+    constexpr int COUNTER_ITEM = 0x1000000;
     LogErrors(GetName(), [&] {
         if (this == &driver.ScannerPanelCounter) {
             driver.SendPanelSetting(COUNTER_ITEM, 0, value);
@@ -100,32 +100,32 @@ void ScannerCounterC::WriteCounter(long value) {
             info->PaperSupply = value;
             if (!driver.SendServiceInfo(*info)) WriteDriverLog("ScannerTotalCounter was not written");
         }
-        return 0L;
+        return 0;
     });
 }
 
 // ---- JPEG ----
 
-static constexpr long BEST_JPEG = 100;
+static constexpr int BEST_JPEG = 100;
 static void UseJpegQuality(Driver& d) {
-    d.m_lJpegQuality = std::clamp(d.JpegCompressionFactor.Stored(0), 0L, BEST_JPEG);
+    d.m_lJpegQuality = std::clamp(d.JpegCompressionFactor.Stored(0), 0, BEST_JPEG);
 }
-static void SetTwainJpegQuality(LongTag& tag, int index, const long& quality) {
-    static constexpr long LOW_TO_HIGH[] = {10, 75, 90};             // TWAIN's -3, -2 and -1
+static void SetTwainJpegQuality(LongTag& tag, int index, const int& quality) {
+    static constexpr int LOW_TO_HIGH[] = {10, 75, 90};             // TWAIN's -3, -2 and -1
     const bool isNamed = quality >= -3 && quality < 0;
     tag.driver.JpegCompressionFactor.SetLong(index, isNamed ? LOW_TO_HIGH[quality + 3] : quality);
 }
 
 // ---- Brightness in TWAIN's measure: 0 to 255 in hundredths, with the middle at 128 in both ----
 
-static long ToDriverBrightness(const Rational& threshold) {
+static int ToDriverBrightness(const Rational& threshold) {
     if (threshold == 128) return 128;
     return (Rational((threshold * 255).IntegerPart(), 256) + Rational(3, 2)).IntegerPart();
 }
 // As the host set it, while the driver's brightness is still the one that came of it
 static Rational ReadThreshold(RationalTag& tag, int index) {
     const Rational threshold = tag.Stored(index);
-    const long brightness = tag.driver.BrightnessManual;
+    const int brightness = tag.driver.BrightnessManual;
     if (ToDriverBrightness(threshold) == brightness) return threshold;
     return brightness == 128 ? Rational(128) : Rational((brightness - 1) * 256, 255);
 }
@@ -164,8 +164,8 @@ HostTags::HostTags(Driver& driver) :
         .choice  = List({1, 2}),
         .read    = [](LongTag& tag, int) {
             return LogErrors("StartButtonColor", [&] { return tag.driver.GetStartButtonColor(); }); },
-        .write   = [](LongTag& tag, int, const long& colour) {
-            LogErrors("StartButtonColor", [&] { return tag.driver.SetStartButtonColor(colour), 0L; }); },
+        .write   = [](LongTag& tag, int, const int& colour) {
+            LogErrors("StartButtonColor", [&] { return tag.driver.SetStartButtonColor(colour), 0; }); },
         .twain   = 0x8044 }),
 
     PanelStatusText(driver, {                                       // no panel of these scanners has room for a text
@@ -236,13 +236,13 @@ HostTags::HostTags(Driver& driver) :
 
     JpegCompressionFactor(driver, {
         .name    = "JpegCompressionFactor", .id = 4992,
-        .choice  = [](Driver& d) { return Range(0, BEST_JPEG, 1, long(d.m_lJpegQuality)); },
-        .read    = [](LongTag& tag, int) { return long(tag.driver.m_lJpegQuality); },
+        .choice  = [](Driver& d) { return Range(0, BEST_JPEG, 1, int(d.m_lJpegQuality)); },
+        .read    = [](LongTag& tag, int) { return int(tag.driver.m_lJpegQuality); },
         .after   = UseJpegQuality }),
 
     TwainJpegQuality(driver, {
         .name    = "TwainJpegQuality", .id = 2172,
-        .choice  = [](Driver& d) { return Range(-3, BEST_JPEG, 1, long(d.m_lJpegQuality)); },
+        .choice  = [](Driver& d) { return Range(-3, BEST_JPEG, 1, int(d.m_lJpegQuality)); },
         .read    = [](LongTag& tag, int index) { return tag.driver.JpegCompressionFactor.GetLong(index); },
         .write   = SetTwainJpegQuality,
         .twain   = 0x1153 }),
@@ -279,15 +279,15 @@ HostTags::HostTags(Driver& driver) :
 {}
 
 // The value is the address of the host's request.
-void TwainBatchsepDlgC::WriteOwn(int, const long& address) {
-    const auto* const request = reinterpret_cast<const BatchSepDialogRequest*>(address);
+void TwainBatchsepDlgC::WriteOwn(int, const int& address) {
+    const auto* const request = AddressOf<const BatchSepDialogRequest*>(address);
     if (IsBadReadPtr(request, sizeof *request) || request->size != sizeof *request) return;
     const ScopedValue open(m_pDialogRequest, request);
     driver.DoModalDialog(IsWindow(request->parent) ? request->parent : GetActiveWindow(), "EXTENDEDBATCHSEPDIALOG");
 }
 
 void WindowIndexedTagsC::BuildTagList() {
-    std::vector<long> ids;
+    std::vector<int> ids;
     for (const TagRegistryEntry& entry : driver.m_Tags)
         if (entry.id != 0 && entry.tag->IsWindowDependent()) ids.push_back(entry.id);
     Store(std::move(ids));
@@ -296,13 +296,13 @@ void WindowIndexedTagsC::BuildTagList() {
 void WindowIndexedTagsC::SetLength(int length) {
     if (!m_bBuilt) LongTag::SetLength(length);
 }
-void WindowIndexedTagsC::WriteOwn(int index, const long& id) {
+void WindowIndexedTagsC::WriteOwn(int index, const int& id) {
     if (!m_bBuilt) Store(index, id);
 }
 
-bool DisableTagsC::IsTagEnabled(long mask) {
+bool DisableTagsC::IsTagEnabled(int mask) {
     return !driver.m_hDialog || !IsWindow(driver.m_hDialog) || (GetLong(0) & mask) == 0;
 }
-void DisableTagsC::WriteOwn(int index, const long& mask) {
+void DisableTagsC::WriteOwn(int index, const int& mask) {
     if (!IsWindow(driver.m_hDialog)) Store(index, mask);
 }

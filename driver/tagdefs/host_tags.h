@@ -1,23 +1,24 @@
 // Patch codes, counters, JPEG and what the host program needs, in the order of the registry
 #pragma once
+#include "driver/tagdefs/address_tag.h"
 #include "driver/tagdefs/member_tag.h"
 #include "platform/windows.h"
 
 class ScannerCounterC : public LongTag {                            // read from the scanner each time
 public:
     using LongTag::LongTag, LongTag::operator=;
-    void WriteCounter(long value);                                  // to the scanner; an error is only logged
+    void WriteCounter(int value);                                  // to the scanner; an error is only logged
 };
 
-struct BatchSepDialogRequest { long size; HWND parent; const char* caption; long reserved; };
-static_assert(sizeof(BatchSepDialogRequest) == 16);
+struct BatchSepDialogRequest { int size; HWND parent; const char* caption; int reserved; };
+static_assert(sizeof(void*) != 4 || sizeof(BatchSepDialogRequest) == 16);
 
-class TwainBatchsepDlgC : public LongTag {                          // a write opens the dialog
+class TwainBatchsepDlgC : public AddressTag { // a write opens the dialog
 public:
-    using LongTag::LongTag, LongTag::operator=;
+    using AddressTag::AddressTag, AddressTag::operator=;
     const BatchSepDialogRequest* m_pDialogRequest = nullptr;        // of the dialog that is open
 private:
-    void WriteOwn(int index, const long& address) override;
+    void WriteOwn(int index, const int& address) override;
 };
 
 class WindowIndexedTagsC : public LongTag {                         // the numbers of all settings that each window has
@@ -27,16 +28,16 @@ public:
     bool IsList() override { return true; }
     void SetLength(int length) override;
 private:
-    void WriteOwn(int index, const long& id) override;
+    void WriteOwn(int index, const int& id) override;
     bool m_bBuilt = false;
 };
 
 class DisableTagsC : public LongTag {                               // groups that are grey in the driver's dialogs
 public:
     using LongTag::LongTag, LongTag::operator=;
-    bool IsTagEnabled(long mask);
+    bool IsTagEnabled(int mask);
 private:
-    void WriteOwn(int index, const long& mask) override;
+    void WriteOwn(int index, const int& mask) override;
 };
 
 struct HostTags {
@@ -50,7 +51,8 @@ struct HostTags {
     LongTag JpegCompressionFactor, TwainJpegQuality;
     TwainBatchsepDlgC TwainBatchsepDlg;
     RationalTag TwainBrightness;
-    LongTag TwainMultistream, TwainYieldProc;
+    LongTag TwainMultistream;
+    AddressTag TwainYieldProc;
     WindowIndexedTagsC WindowIndexedTags;
     DisableTagsC DisableTags;
 };

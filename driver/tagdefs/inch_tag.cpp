@@ -21,7 +21,7 @@ void InchTagC::SetScaledRational(int index, const Rational& inches) {
 
 ResolutionC& InchTagC::GetResolution() { return axis == Horizontal ? driver.XResolution : driver.YResolution; }
 bool InchTagC::RunsAcrossFeeder() { return (driver.ScanOrientation ^ driver.DataOrientation ^ axis) & 1; }
-long InchTagC::GetMostPixels() {
+int InchTagC::GetMostPixels() {
     if (!IsSize()) return 0;
     return RunsAcrossFeeder() ? driver.m_lDefaultWidthPixels : driver.m_lDefaultLengthPixels;
 }
@@ -31,7 +31,7 @@ Choice InchTagC::GetExactChoice() {
     if (!IsSize()) return Range(0, page - smallest, 0, 0);
     const Rational rest = page - (axis == Horizontal ? driver.XPositionInch : driver.YPositionInch).GetRational(0);
     Rational largest = rest;
-    if (const long pixels = GetMostPixels()) {
+    if (const int pixels = GetMostPixels()) {
         ResolutionC& resolution = RunsAcrossFeeder() ? driver.XResolution : driver.YResolution;
         largest = std::min(largest, Rational(pixels, Rational(resolution).IntegerPart()));
     }
@@ -47,10 +47,10 @@ Choice InchTagC::OwnChoice() {
 void InchTagC::WriteOwn(int index, const Rational& inches) { Store(index, LimitRationalToShort(inches)); }
 Rational InchTagC::GetDisabledValue() { return GetExactChoice().defaultValue; }
 
-std::string InchTagC::GetValueAscii(int index, unsigned long) {
+std::string InchTagC::GetValueAscii(int index, unsigned) {
     if (IsSize() && driver.TagAutoSize != 0) return Translate(&driver, "Auto");
     return LengthAsText(driver, Get(index), GetResolution());
 }
-void InchTagC::SetValueAscii(const std::string& text, unsigned long) {
+void InchTagC::SetValueAscii(const std::string& text, unsigned) {
     SetRational(0, LengthFromText(driver, text, GetResolution()));
 }

@@ -14,12 +14,12 @@ public:
 
     bool IsSize() const { return m_Value == AreaValue::Size; }
     ResolutionC& GetResolution();
-    long GetMostPixels();                       // that the model allows for this size; 0: as many as there are
+    int GetMostPixels();                       // that the model allows for this size; 0: as many as there are
     const Axis axis;
 
     Rational GetDisabledValue() override;
-    std::string GetValueAscii(int index, unsigned long mask = 0) override;
-    void SetValueAscii(const std::string& text, unsigned long mask = 0) override;
+    std::string GetValueAscii(int index, unsigned mask = 0) override;
+    void SetValueAscii(const std::string& text, unsigned mask = 0) override;
 protected:
     Choice OwnChoice() override;
     void WriteOwn(int index, const Rational& inches) override;

@@ -6,15 +6,15 @@
 #include "sdklib/tags/tag_scopes.h"
 
 // A mode: samples and bits in the upper byte, then the filters, and in the lower half the pattern of a bi-level image
-enum Filter : long { TextEnhanced = 0x10000, Asc = 0x20000, SmoothColour = 0x40000, SmoothGrey = 0x80000 };
-static constexpr long BiLevel = 0x11000000, Grey = 0x18000000, Colour = 0x38000000;
-static constexpr long KindMask = 0xFF000000, PatternMask = 0xFFFF;
+enum Filter : int { TextEnhanced = 0x10000, Asc = 0x20000, SmoothColour = 0x40000, SmoothGrey = 0x80000 };
+static constexpr int BiLevel = 0x11000000, Grey = 0x18000000, Colour = 0x38000000;
+static constexpr int KindMask = 0xFF000000, PatternMask = 0xFFFF;
 
-static long Samples(long mode) { return mode >> 28 & 0xF; }
-static long Bits(long mode) { return mode >> 24 & 0xF; }
+static int Samples(int mode) { return mode >> 28 & 0xF; }
+static int Bits(int mode) { return mode >> 24 & 0xF; }
 
 // Only the filters that the model has count.
-static bool Has(Driver& d, long mode, Filter filter) {
+static bool Has(Driver& d, int mode, Filter filter) {
     const CapabilityRange& range = filter == TextEnhanced ? d.m_TextEnhancedRange
                                    : filter == Asc        ? d.m_FilterAscBrightnessRange
                                    : filter == SmoothGrey ? d.m_SmoothingGrayRange
@@ -23,7 +23,7 @@ static bool Has(Driver& d, long mode, Filter filter) {
 }
 
 Choice ReadyModes(Driver& d) {
-    const long limit = d.ModeLimit;
+    const int limit = d.ModeLimit;
     const bool grey = d.GetModelLong(1100, 0) != 0 && !d.TestDialogFlag1() && !(limit & 0x80);
     const bool colour = d.GetModelLong(1200, 0) != 0 && !d.TestDialogFlag1() && !(limit & 0x800000);
     const bool biLevel = (d.GetModelLong(1000, 0) != 0 && !(limit & 1)) || (!grey && !colour);
@@ -31,7 +31,7 @@ Choice ReadyModes(Driver& d) {
     const bool text = d.GetModelLong(1001, 0) != 0 && d.GetModelLong(4005, 0) != 0;
 
     ChoiceValues modes;
-    const auto offer = [&](long mode, bool possible) { if (possible) modes.push_back(mode); };
+    const auto offer = [&](int mode, bool possible) { if (possible) modes.push_back(mode); };
     for (size_t pattern = 0; pattern < d.m_pHalftones.size(); ++pattern) offer(BiLevel + pattern, biLevel);
     offer(BiLevel | TextEnhanced, biLevel && text && d.m_TextEnhancedRange.supported);
     offer(Grey, grey);
@@ -41,14 +41,14 @@ Choice ReadyModes(Driver& d) {
     return List(modes);
 }
 
-static std::string KindText(Driver& d, long mode) {
+static std::string KindText(Driver& d, int mode) {
     const Choice kinds = d.Mode.GetChoice();
     for (int i = 0; i < kinds.GetCount(); ++i)
         if (kinds.GetLong(i) == (Samples(mode) << 8 | Bits(mode))) return d.Mode.GetChoiceAscii(i);
     return d.Mode.GetChoiceAscii(0);
 }
-std::string ReadyModeText(Driver& d, long mode) {
-    const long pattern = mode & PatternMask;
+std::string ReadyModeText(Driver& d, int mode) {
+    const int pattern = mode & PatternMask;
     if ((mode & KindMask) == BiLevel) {
         if (Has(d, mode, TextEnhanced))
             return Translate(&d, d.m_lTextEnhancedMode == 1 ? "Advanced Text Enhancement" : "Text Enhanced");
@@ -61,23 +61,23 @@ std::string ReadyModeText(Driver& d, long mode) {
     return KindText(d, mode);
 }
 
-static long FilterInForce(Driver& d, int index) {
+static int FilterInForce(Driver& d, int index) {
     if (d.IsImageKind(ImageKind::BiLevel)) {
         if (d.m_TextEnhancedRange.supported && d.FilterTextEnhanced != 0) return TextEnhanced;
-        return d.FilterAsc != 0 ? long{Asc} : DitherPattern(d);
+        return d.FilterAsc != 0 ? int{Asc} : DitherPattern(d);
     }
     if (!d.FilterEnhancedColorInternal.IsEnabled() || d.FilterEnhancedColorInternal.GetLong(index) == 0) return 0;
-    if (d.IsImageKind(ImageKind::Grey)) return d.m_SmoothingGrayRange.supported ? SmoothGrey : 0L;
-    return d.IsImageKind(ImageKind::Colour) && d.m_SmoothingColorRange.supported ? SmoothColour : 0L;
+    if (d.IsImageKind(ImageKind::Grey)) return d.m_SmoothingGrayRange.supported ? SmoothGrey : 0;
+    return d.IsImageKind(ImageKind::Colour) && d.m_SmoothingColorRange.supported ? SmoothColour : 0;
 }
-long ReadReadyMode(LongTag& tag, int index) {
+int ReadReadyMode(LongTag& tag, int index) {
     Driver& d = tag.driver;
     if (Busy::Is(tag)) return tag.Stored(index);            // its parts are still being set
     return d.SamplesPerPixel << 28 | d.BitsPerSample << 24 | FilterInForce(d, index);
 }
 
-static void SetParts(Driver& d, int index, long mode) {
-    const long kind = mode & KindMask, pattern = mode & PatternMask;
+static void SetParts(Driver& d, int index, int mode) {
+    const int kind = mode & KindMask, pattern = mode & PatternMask;
     bool smooth = false;
     if (kind == BiLevel || kind == Grey || kind == Colour) {
         d.SamplesPerPixel.SetLong(index, Samples(mode));
@@ -93,7 +93,7 @@ static void SetParts(Driver& d, int index, long mode) {
     }
     d.FilterEnhancedColorInternal.SetLong(index, smooth);
 }
-void SetReadyMode(LongTag& tag, int index, const long& mode) {
+void SetReadyMode(LongTag& tag, int index, const int& mode) {
     Driver& d = tag.driver;
     if (Busy::Is(tag)) return;
     const size_t pattern = mode & PatternMask;
@@ -101,9 +101,9 @@ void SetReadyMode(LongTag& tag, int index, const long& mode) {
         ThrowError(PixError::Parameter);
     {
         Busy setter(tag);
-        const ScopedValue none(d.m_lPanelUpdateEnabled, 0l); // the panel hears of the parts once, when all are set
+        const ScopedValue none(d.m_lPanelUpdateEnabled, 0); // the panel hears of the parts once, when all are set
         tag.Store(index, mode);
         SetParts(d, index, mode);
     }
-    for (long item : {1282, 1281}) d.SendSettingsToPanel(item);
+    for (int item : {1282, 1281}) d.SendSettingsToPanel(item);
 }

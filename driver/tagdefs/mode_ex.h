@@ -3,6 +3,6 @@
 #include "driver/tagdefs/member_tag.h"
 
 Choice ReadyModes(Driver& driver);
-std::string ReadyModeText(Driver& driver, long mode);
-long ReadReadyMode(LongTag& tag, int index);
-void SetReadyMode(LongTag& tag, int index, const long& mode);   // PixError::Parameter: there is no such pattern
+std::string ReadyModeText(Driver& driver, int mode);
+int ReadReadyMode(LongTag& tag, int index);
+void SetReadyMode(LongTag& tag, int index, const int& mode);   // PixError::Parameter: there is no such pattern

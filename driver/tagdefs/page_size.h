@@ -29,20 +29,20 @@ public:
     int  FindPageSize(const std::string& name);         // -1: none
     bool IsRotated(int index);
     bool IsCustom(int index);
-    long GetUnits(int index);
+    int GetUnits(int index);
     std::string GetVsName(const std::string& name);     // its partner; empty: none
     bool IsReservedName(const std::string& name);
-    long GetMaxCustomCount();
+    int GetMaxCustomCount();
 
     // Changes of the list; they answer the registry's code
-    long SavePageSize(const StoredPageSize& size);
-    long AddRotatedPair(StoredPageSize size);           // the size and the same sheet, turned
-    long DeletePageSize(const std::string& name);
-    long DeleteAllPageSizes();
-    long SetVsName(const std::string& name, const std::string& partner); // the list shows it after its next change
+    int SavePageSize(const StoredPageSize& size);
+    int AddRotatedPair(StoredPageSize size);           // the size and the same sheet, turned
+    int DeletePageSize(const std::string& name);
+    int DeleteAllPageSizes();
+    int SetVsName(const std::string& name, const std::string& partner); // the list shows it after its next change
     std::string BuildRotatedName(const std::string& name);
 
-    std::string GetChoiceAscii(int entry, unsigned long mask = 0) override;
+    std::string GetChoiceAscii(int entry, unsigned mask = 0) override;
     void RestoreValue() override;
 
 protected:
@@ -50,7 +50,7 @@ protected:
     void WriteOwn(int index, const std::string& name) override;
 private:
     using Sizes = std::vector<StoredPageSize>;
-    struct Limits { long widthPixels, lengthPixels; Rational width, length; };
+    struct Limits { int widthPixels, lengthPixels; Rational width, length; };
 
     PageSizeStore GetStore() const;
     std::shared_ptr<const Sizes> GetSizes();
@@ -75,7 +75,7 @@ class DefaultPageSizeC : public TextTag {
 public:
     using TextTag::TextTag, TextTag::operator=;
     bool IsCustom(int index) const;
-    std::string GetChoiceAscii(int entry, unsigned long mask = 0) override;
+    std::string GetChoiceAscii(int entry, unsigned mask = 0) override;
 protected:
     Choice OwnChoice() override;
     void WriteOwn(int index, const std::string& name) override;

@@ -15,7 +15,7 @@ static std::vector<SDKChoiceAsciiEntryC> AsEntries(const std::vector<StoredPageS
     std::vector<SDKChoiceAsciiEntryC> entries;
     entries.reserve(sizes.size());
     for (const StoredPageSize& size : sizes)
-        entries.push_back({size.name, static_cast<long>(size.width), static_cast<long>(size.length)});
+        entries.push_back({size.name, static_cast<int>(size.width), static_cast<int>(size.length)});
     return entries;
 }
 // Sizes that are too wide for the scanner are on offer only where pages may be turned.
@@ -44,7 +44,7 @@ std::shared_ptr<const PageSizeC::Sizes> PageSizeC::Offer(const Sizes& sizes) {
     return m_Sizes = std::move(usable);
 }
 
-static Rational ScannerLimit(long pixels, ResolutionC& resolution, const Rational& inches) {
+static Rational ScannerLimit(int pixels, ResolutionC& resolution, const Rational& inches) {
     return std::min(inches, Rational(pixels, resolution.GetChoice().GetLong(Choice::Last)));
 }
 // "A4", "B5" and their kin are metric.
@@ -63,11 +63,11 @@ PageSizeC::Sizes PageSizeC::SeedStore() {
         const bool isKnown = stored != known.end();
         const char* const alias = driver.MapPageSizeAlias(page.text);
         StoredPageSize size{.name = page.text,
-                            .width = static_cast<unsigned long>(page.value),
-                            .length = static_cast<unsigned long>(page.second),
+                            .width = static_cast<unsigned>(page.value),
+                            .length = static_cast<unsigned>(page.second),
                             .units = IsMetric(page.text) ? 2 : 1,
                             .partner = alias ? alias : isKnown ? stored->partner : "",
-                            .index = static_cast<long>(ofModel.size())};
+                            .index = static_cast<int>(ofModel.size())};
         if (page.text == PageSizeC::Maximum) {
             size.width = PackRational16(width.num, width.den);
             size.length = PackRational16(length.num, length.den);
@@ -91,7 +91,7 @@ std::string PageSizeC::GetDefaultName() {
     const int language = isis::GetLanguage();
     return language == 1033 || language == 4105 ? LETTER : A4; // English, in the United States and in Canada
 }
-std::string PageSizeC::GetChoiceAscii(int entry, unsigned long mask) {
+std::string PageSizeC::GetChoiceAscii(int entry, unsigned mask) {
     return IsCustom(entry) ? GetChoice().GetAscii(entry) : TextTag::GetChoiceAscii(entry, mask);
 }
 
@@ -101,7 +101,7 @@ StoredPageSize PageSizeC::At(int index) {
 }
 bool PageSizeC::IsRotated(int index) { return At(index).rotated; }
 bool PageSizeC::IsCustom(int index) { return At(index).custom; }
-long PageSizeC::GetUnits(int index) { return At(index).units; }
+int PageSizeC::GetUnits(int index) { return At(index).units; }
 
 template<class Equal>
 static int IndexOf(const std::vector<StoredPageSize>& sizes, const std::string& name, Equal equal) {
@@ -122,37 +122,37 @@ bool PageSizeC::IsReservedName(const std::string& name) {
     return isTaken(Automatic) ||
            std::ranges::any_of(*sizes, [&](const StoredPageSize& size) { return !size.custom && isTaken(size.name); });
 }
-long PageSizeC::GetMaxCustomCount() { return ReadSetscanNumber(driver, "CustomPageSizeMaxCount", 100); }
+int PageSizeC::GetMaxCustomCount() { return ReadSetscanNumber(driver, "CustomPageSizeMaxCount", 100); }
 
-long PageSizeC::SavePageSize(const StoredPageSize& size) {
-    const long result = GetStore().Save(size);
+int PageSizeC::SavePageSize(const StoredPageSize& size) {
+    const int result = GetStore().Save(size);
     if (result == ERROR_SUCCESS) ReadSizes();
     return result;
 }
 std::string PageSizeC::BuildRotatedName(const std::string& name) {
     return name + " " + Translate(&driver, "(Rotated)");
 }
-long PageSizeC::AddRotatedPair(StoredPageSize size) {
+int PageSizeC::AddRotatedPair(StoredPageSize size) {
     const std::string plain = size.name, turned = BuildRotatedName(plain);
     size.partner = turned;
     size.rotated = false;
-    if (const long result = SavePageSize(size)) return result;
+    if (const int result = SavePageSize(size)) return result;
     size.name = turned;
     size.partner = plain;
     size.rotated = true;
     std::swap(size.width, size.length);
     return SavePageSize(size);
 }
-long PageSizeC::SetVsName(const std::string& name, const std::string& partner) {
+int PageSizeC::SetVsName(const std::string& name, const std::string& partner) {
     return GetStore().SetPartner(name, partner);
 }
 
-long PageSizeC::DeletePageSize(const std::string& name) {
+int PageSizeC::DeletePageSize(const std::string& name) {
     const bool isCurrent = name == GetAscii();
-    const long place = std::max(At(FindPageSize(name)).index, 0L);
+    const int place = std::max(At(FindPageSize(name)).index, 0);
     const std::string partner = GetVsName(name);
     PageSizeStore store = GetStore();
-    if (const long result = store.Delete(name)) return result;
+    if (const int result = store.Delete(name)) return result;
     if (!partner.empty()) store.SetPartner(partner, "");
 
     const auto sizes = ReadSizes();
@@ -160,8 +160,8 @@ long PageSizeC::DeletePageSize(const std::string& name) {
     else if (isCurrent) SetAscii((*sizes)[std::min<size_t>(place, sizes->size() - 1)].name);
     return ERROR_SUCCESS;
 }
-long PageSizeC::DeleteAllPageSizes() {
-    if (const long result = GetStore().DeleteAll()) return result;
+int PageSizeC::DeleteAllPageSizes() {
+    if (const int result = GetStore().DeleteAll()) return result;
     ReadSizes();
     SetDefaultOne(); // those of the model come back
     return ERROR_SUCCESS;
@@ -174,7 +174,7 @@ Choice DefaultPageSizeC::OwnChoice() {
     if (!m_Sizes.empty()) return Texts(AsEntries(m_Sizes), Read(0));
 
     const Choice scanners = driver.Config_1.GetChoice();
-    const long model = scanners.kind == ChoiceKind::List ? scanners.FindAscii(driver.Config_1.GetAscii()).value : 0;
+    const int model = scanners.kind == ChoiceKind::List ? scanners.FindAscii(driver.Config_1.GetAscii()).value : 0;
     const bool otherModel = model > 0 && model != driver.m_nModelStringId;
     if (otherModel) driver.m_nModelStringId = model;
     if (otherModel || driver.m_pPaperSizes.empty()) driver.BuildPaperSizeTable();
@@ -187,6 +187,6 @@ void DefaultPageSizeC::WriteOwn(int index, const std::string& name) {
 bool DefaultPageSizeC::IsCustom(int index) const {
     return index >= 0 && index < static_cast<int>(m_Sizes.size()) && m_Sizes[index].custom;
 }
-std::string DefaultPageSizeC::GetChoiceAscii(int entry, unsigned long mask) {
+std::string DefaultPageSizeC::GetChoiceAscii(int entry, unsigned mask) {
     return IsCustom(entry) ? GetChoice().GetAscii(entry) : TextTag::GetChoiceAscii(entry, mask);
 }

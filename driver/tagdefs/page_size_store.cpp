@@ -8,7 +8,7 @@ PageSizeStore::PageSizeStore(const std::string& scannerKeyName) :
 static constexpr size_t LongestName = 255;
 
 // The key of a size, or the one above all sizes
-long PageSizeStore::Open(CRegistryKey& key, const std::string& name) const {
+int PageSizeStore::Open(CRegistryKey& key, const std::string& name) const {
     return key.Open(HKEY_CURRENT_USER, m_szScanner + "\\PageSize" + (name.empty() ? "" : "\\" + name), KEY_ALL_ACCESS);
 }
 
@@ -21,12 +21,12 @@ static bool ReadFlag(const CRegistryKey& key, const char* name) {
 
 static StoredPageSize ReadSize(const CRegistryKey& key, const std::string& name) {
     return {.name = name, .width = key.GetDword("Width", 0), .length = key.GetDword("Length", 0),
-            .units = static_cast<long>(key.GetDword("Units", 0)), .custom = ReadFlag(key, "Custom"),
+            .units = static_cast<int>(key.GetDword("Units", 0)), .custom = ReadFlag(key, "Custom"),
             .rotated = ReadFlag(key, "Rotation"), .partner = key.GetString("VsPageSize"),
-            .index = static_cast<long>(key.GetDword("Index", -1))};
+            .index = static_cast<int>(key.GetDword("Index", -1))};
 }
-static long WriteSize(CRegistryKey& key, const StoredPageSize& size) {
-    for (const long result : {
+static int WriteSize(CRegistryKey& key, const StoredPageSize& size) {
+    for (const int result : {
              key.SetDword(size.width, "Width"), key.SetDword(size.length, "Length"), key.SetDword(size.units, "Units"),
              key.SetBinary(&size.custom, "Custom", 1), key.SetDword(size.index, "Index"),
              key.SetBinary(&size.rotated, "Rotation", 1),
@@ -50,15 +50,15 @@ std::vector<StoredPageSize> PageSizeStore::Read() const {
     return sizes;
 }
 
-long PageSizeStore::Save(StoredPageSize size) {
+int PageSizeStore::Save(StoredPageSize size) {
     if (size.name.empty()) return ERROR_INVALID_PARAMETER;
     CRegistryKey store, key;
-    if (const long result = store.Create(HKEY_CURRENT_USER, m_szScanner + "\\PageSize")) return result;
-    if (size.index == -1) size.index = static_cast<long>(store.GetSubKeyNames(LongestName).size());
-    if (const long result = key.Create(store.Get(), size.name)) return result;
+    if (const int result = store.Create(HKEY_CURRENT_USER, m_szScanner + "\\PageSize")) return result;
+    if (size.index == -1) size.index = static_cast<int>(store.GetSubKeyNames(LongestName).size());
+    if (const int result = key.Create(store.Get(), size.name)) return result;
 
     const StoredPageSize before = ReadSize(key, size.name);
-    const long result = WriteSize(key, size);
+    const int result = WriteSize(key, size);
     if (result == ERROR_SUCCESS) return result;
     if (before.width == 0) {                                // there was none
         key.Close();
@@ -70,33 +70,33 @@ long PageSizeStore::Save(StoredPageSize size) {
     return result;
 }
 
-long PageSizeStore::Delete(const std::string& name) {
+int PageSizeStore::Delete(const std::string& name) {
     if (name.empty()) return ERROR_INVALID_PARAMETER;
     CRegistryKey store, deleted;
-    if (const long result = Open(store)) return result;
-    if (const long result = deleted.Open(store.Get(), name)) return result;
-    const long index = static_cast<long>(deleted.GetDword("Index", 0));
+    if (const int result = Open(store)) return result;
+    if (const int result = deleted.Open(store.Get(), name)) return result;
+    const int index = static_cast<int>(deleted.GetDword("Index", 0));
     deleted.Close();
-    if (const long result = store.DeleteSubKey(name)) return result;
+    if (const int result = store.DeleteSubKey(name)) return result;
 
     for (const std::string& other : store.GetSubKeyNames(LongestName)) {
         CRegistryKey key;
         if (key.Open(store.Get(), other, KEY_ALL_ACCESS) != ERROR_SUCCESS) continue;
-        const long place = static_cast<long>(key.GetDword("Index", -1));
+        const int place = static_cast<int>(key.GetDword("Index", -1));
         if (place > index) key.SetDword(place - 1, "Index");
     }
     return ERROR_SUCCESS;
 }
 
-long PageSizeStore::DeleteAll() {
+int PageSizeStore::DeleteAll() {
     CRegistryKey scanner;
-    const long result = scanner.Open(HKEY_CURRENT_USER, m_szScanner, KEY_ALL_ACCESS);
+    const int result = scanner.Open(HKEY_CURRENT_USER, m_szScanner, KEY_ALL_ACCESS);
     return result == ERROR_SUCCESS ? scanner.RecurseDeleteKey("PageSize") : result;
 }
 
-long PageSizeStore::SetPartner(const std::string& name, const std::string& partner) {
+int PageSizeStore::SetPartner(const std::string& name, const std::string& partner) {
     if (name.empty()) return ERROR_INVALID_PARAMETER;
     CRegistryKey key;
-    if (const long result = Open(key, name)) return result;
+    if (const int result = Open(key, name)) return result;
     return partner.empty() ? key.DeleteValue("VsPageSize") : key.SetString(partner, "VsPageSize");
 }

@@ -8,12 +8,12 @@ class CRegistryKey;
 
 struct StoredPageSize {
     std::string name;
-    unsigned long width = 0, length = 0;    // inches, as PackRational16 packs them
-    long units = 1;                         // in which the size is meant, as in Units
+    unsigned width = 0, length = 0;    // inches, as PackRational16 packs them
+    int units = 1;                         // in which the size is meant, as in Units
     bool custom = false;                    // made by the user
     bool rotated = false;                   // wider than the scanner: fits only when it is turned
     std::string partner = {};               // the same sheet, turned; empty: none
-    long index = -1;                        // its place in the list; -1: behind all others
+    int index = -1;                        // its place in the list; -1: behind all others
 
     bool operator==(const StoredPageSize&) const = default;
 };
@@ -23,11 +23,11 @@ public:
     explicit PageSizeStore(const std::string& scannerKeyName);
 
     std::vector<StoredPageSize> Read() const;           // the sizes of the model before those of the user
-    long Save(StoredPageSize size);                     // without a partner: the one it has stays. A failure changes nothing
-    long Delete(const std::string& name);               // the following sizes move up
-    long DeleteAll();
-    long SetPartner(const std::string& name, const std::string& partner); // empty: none
+    int Save(StoredPageSize size);                     // without a partner: the one it has stays. A failure changes nothing
+    int Delete(const std::string& name);               // the following sizes move up
+    int DeleteAll();
+    int SetPartner(const std::string& name, const std::string& partner); // empty: none
 private:
     const std::string m_szScanner;
-    long Open(CRegistryKey& key, const std::string& name = {}) const;
+    int Open(CRegistryKey& key, const std::string& name = {}) const;
 };

@@ -11,30 +11,30 @@ static PageDimensions ScannedPage(Driver& driver) {
     if (driver.TagAutoSize != 0) return {driver.m_MaxWidth, driver.m_MaxLength};
     return driver.PageSize.GetPageDimensions();
 }
-template<auto inches, auto resolution> static long PixelsOf(LongTag& tag, int index) {
+template<auto inches, auto resolution> static int PixelsOf(LongTag& tag, int index) {
     return ((tag.driver.*inches).GetRational(index) * (tag.driver.*resolution).GetRational(index)).IntegerPart();
 }
 
 static bool CanDetectSize(Driver& driver) {
     return driver.m_bSizeDetectionAvailable && !driver.m_HostAppInfo.bNoSizeDetection;
 }
-static void SetAutoSize(LongTag& tag, int index, const long& on) {
+static void SetAutoSize(LongTag& tag, int index, const int& on) {
     tag.Store(index, on);
     tag.driver.PageSize = tag.driver.PageSize.GetAscii();   // the scan area follows
 }
 
 // The method of size detection, or 0 while it is off
-static long ReadAutoSizeMethod(LongTag& tag, int) {
+static int ReadAutoSizeMethod(LongTag& tag, int) {
     return tag.driver.TagAutoSize == 1 ? tag.driver.TagAutoSizeMedthod : 0;
 }
-static void SetAutoSizeMethod(LongTag& tag, int, const long& method) {
+static void SetAutoSizeMethod(LongTag& tag, int, const int& method) {
     tag.driver.TagAutoSize = method != 0;
     if (method != 0) tag.driver.TagAutoSizeMedthod = method;
 }
-static long ReadBorderMode(LongTag& tag, int index) {
+static int ReadBorderMode(LongTag& tag, int index) {
     return tag.driver.TagAutoSize.GetLong(index) ? tag.driver.BorderModeMethod.GetLong(index) : 0;
 }
-static void SetBorderMode(LongTag& tag, int index, const long& mode) {
+static void SetBorderMode(LongTag& tag, int index, const int& mode) {
     tag.driver.TagAutoSize.SetLong(index, mode != 0);
     if (mode != 0) tag.driver.BorderModeMethod.SetLong(index, mode);
 }
@@ -65,24 +65,24 @@ static bool HasMargin(Driver& driver) {
     return driver.m_HostAppInfo.lHostKind != 2 && driver.m_MarginRange.supported && driver.Deskew == 0;
 }
 // The margin in millimetres, or 0 while it is off
-static long ReadMargin(LongTag& tag, int) { return tag.driver.Margin != 0 ? tag.driver.Marginmm : 0; }
-static void SetMargin(LongTag& tag, int, const long& millimetres) {
+static int ReadMargin(LongTag& tag, int) { return tag.driver.Margin != 0 ? tag.driver.Marginmm : 0; }
+static void SetMargin(LongTag& tag, int, const int& millimetres) {
     tag.driver.Margin = millimetres != 0;
     if (millimetres != 0) tag.driver.Marginmm = millimetres;
 }
-static long MarginPixels(Driver& driver, RationalTag& resolution) {
+static int MarginPixels(Driver& driver, RationalTag& resolution) {
     return driver.Marginmm * resolution.GetRational(0).IntegerPart() * 10 / 254;
 }
-static std::string MillimetresAsText(Driver& driver, long millimetres) {
+static std::string MillimetresAsText(Driver& driver, int millimetres) {
     const double inches = millimetres * 10 / 254.0;
-    const long resolution = driver.XResolution.GetRational(0).IntegerPart();
+    const int resolution = driver.XResolution.GetRational(0).IntegerPart();
     std::string text;
     switch (driver.Units) {
-    case 0: return std::to_string(static_cast<long>(resolution * inches)) + " ";
+    case 0: return std::to_string(static_cast<int>(resolution * inches)) + " ";
     case 1: text = TranslateFormat(&driver, "%4.2f\"", inches); break;
     case 2: text = TranslateFormat(&driver, "%3.1fcm", millimetres / 10.0); break;
     case 3: text = TranslateFormat(&driver, "%5.3fpt", inches * 72); break;
-    default: text = TranslateFormat(&driver, "%ldmm", millimetres);
+    default: text = TranslateFormat(&driver, "%dmm", millimetres);
     }
     ToLocaleDecimal(text);
     return text;
@@ -107,32 +107,32 @@ static bool IsPageSizeDeletable(Driver& driver) {
 }
 
 static bool HasTurnedPages(Driver& driver) { return driver.OptionUnit.IsOptionBit3(); }
-static long IsPageTurned(LongTag& tag, int) {
+static int IsPageTurned(LongTag& tag, int) {
     PageSizeC& size = tag.driver.PageSize;
     return (tag.driver.m_bRotatedPageSizes || HasTurnedPages(tag.driver)) && size.IsRotated(size.GetCurrentIndex());
 }
 // Only a settings file turns the page this way: otherwise the page size itself says how the page lies.
-static void RestoreRotation(LongTag& tag, int, const long& rotated) {
+static void RestoreRotation(LongTag& tag, int, const int& rotated) {
     if (Busy::Is(tag)) return;
     Busy setter(tag);
     if (tag.driver.m_lApplyPageRotation != 0) tag.driver.PageSize.SelectRotation(rotated != 0);
 }
 
 static constexpr const char *LEGAL = "Legal - 8.5 x 14 in", *LEGAL_ROTATED = "Legal (Rotated) - 14 x 8.5 in";
-static long IsPageLegal(LongTag& tag, int) {
+static int IsPageLegal(LongTag& tag, int) {
     const std::string size = tag.driver.PageSize.GetAscii();
     const auto is = [&](const char* name) { return size == name || size == Translate(&tag.driver, name); };
     return is(LEGAL) || is(LEGAL_ROTATED);
 }
-static void SetPageLegal(LongTag& tag, int, const long& legal) {
+static void SetPageLegal(LongTag& tag, int, const int& legal) {
     if (legal) tag.driver.PageSize = LEGAL;
     else tag.driver.PageSize.SetDefault();
 }
 
 // While the scanner tells how the text lies, it gets the pages unturned. Afterwards they lie as before.
-static void SetRecognition(LongTag& tag, int index, const long& on) {
+static void SetRecognition(LongTag& tag, int index, const int& on) {
     Driver& driver = tag.driver;
-    const long before = tag.GetLong(index);
+    const int before = tag.GetLong(index);
     if (before == 0 && on == 1) {
         driver.KorScanOrientation.Store(0, driver.GetScanOrientation());
         driver.SetScanOrientation(driver.m_lKorScanOrientationDefault);
@@ -314,7 +314,7 @@ PageTags::PageTags(Driver& driver) :
         .enabled = HasTurnedPages,
         .choice  = OnOff(),
         .read    = IsPageTurned,
-        .write   = [](LongTag& tag, int, const long& rotated) { tag.driver.PageSize.SelectRotation(rotated != 0); },
+        .write   = [](LongTag& tag, int, const int& rotated) { tag.driver.PageSize.SelectRotation(rotated != 0); },
         .twain   = 0x8050 }),
 
     LastPageSide(driver, {

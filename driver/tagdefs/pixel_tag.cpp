@@ -6,16 +6,16 @@
 PixelTagC::PixelTagC(Driver& owner, const char* name, int id, InchTagC& inches) :
     LongTag(owner, {.name = name, .id = id, .sticky = false}), m_Inches(inches) {}
 
-long PixelTagC::GetPixels(int index) {
+int PixelTagC::GetPixels(int index) {
     return (m_Inches.GetScaledRational(index) * m_Inches.GetResolution()).IntegerPart();
 }
-void PixelTagC::SetPixels(int index, long pixels) {
+void PixelTagC::SetPixels(int index, int pixels) {
     m_Inches.SetScaledRational(index, pixels / Rational(m_Inches.GetResolution()));
 }
 
-long PixelTagC::Read(int) { return driver.GetAlignedAxisPixels(m_Inches.axis, m_Inches.IsSize()); }
-long PixelTagC::GetForScan(int) { return driver.GetRotatedAxisPixels(m_Inches.axis, m_Inches.IsSize()); }
-void PixelTagC::WriteOwn(int, const long& pixels) {
+int PixelTagC::Read(int) { return driver.GetAlignedAxisPixels(m_Inches.axis, m_Inches.IsSize()); }
+int PixelTagC::GetForScan(int) { return driver.GetRotatedAxisPixels(m_Inches.axis, m_Inches.IsSize()); }
+void PixelTagC::WriteOwn(int, const int& pixels) {
     m_Inches.SetRational(0, pixels / Rational(m_Inches.GetResolution()));
 }
 
@@ -28,8 +28,8 @@ Choice PixelTagC::OwnChoice() {
     const AxisLimits limits = driver.GetAxisLimits(m_Inches.axis);
     if (!m_Inches.IsSize())
         return Range(0, RoundUp(limits.maximum - limits.minimum, limits.alignment), limits.alignment, 0);
-    const long position = m_Inches.axis == Horizontal ? driver.XPosition : driver.YPosition;
-    const long rest = RoundUp(limits.maximum - position, limits.step);
-    const long most = m_Inches.GetMostPixels() / limits.step * limits.step;
+    const int position = m_Inches.axis == Horizontal ? driver.XPosition : driver.YPosition;
+    const int rest = RoundUp(limits.maximum - position, limits.step);
+    const int most = m_Inches.GetMostPixels() / limits.step * limits.step;
     return Range(limits.minimum, most ? std::min(rest, most) : rest, limits.step, rest);
 }

@@ -2,15 +2,15 @@
 #include "driver/driver_log.h"
 #include "driver/sdk_driver.h"
 
-long ScanTypeC::Read(int) {
+int ScanTypeC::Read(int) {
     switch (driver.DocumentPlace) {
     case FlatbedPlace: return Flatbed;
     case FeederPlace: return driver.ScanningSide == 1 ? Duplex : Feeder;
     default: return Automatic;
     }
 }
-void ScanTypeC::WriteOwn(int index, const long& value) {
-    WriteDriverLogF("ScanType.SetLong(%ld)", value);
+void ScanTypeC::WriteOwn(int index, const int& value) {
+    WriteDriverLogF("ScanType.SetLong(%d)", value);
     if (driver.m_bScanTypeLocked) return WriteDriverLog("ScanType NoChange");
     Stored(index); // a wrong index changes nothing
     switch (value) {
@@ -30,11 +30,11 @@ void ScanTypeC::WriteOwn(int index, const long& value) {
 }
 
 // Manual feeding has no type of its own: the host sees the feeder, and leaves it when it chooses the flatbed.
-long ScanTypeC::GetLongManualFeed(int index) {
-    const long type = Get(index);
+int ScanTypeC::GetLongManualFeed(int index) {
+    const int type = Get(index);
     return driver.ManualFeedEx != 0 && (type == Automatic || type == Flatbed) ? Feeder : type;
 }
-void ScanTypeC::SetLongManualFeed(int index, long value) {
+void ScanTypeC::SetLongManualFeed(int index, int value) {
     if (GetLongManualFeed(index) != Get(index)) {
         if (value == Feeder) return;
         if (value == Flatbed) driver.ManualFeedEx = 0;

@@ -3,16 +3,16 @@
 #include "driver/tagdefs/member_tag.h"
 #include "sdklib/tag_ids.h"
 
-enum Place : long { AnyPlace, FlatbedPlace, FeederPlace }; // values of DocumentPlace
+enum Place : int { AnyPlace, FlatbedPlace, FeederPlace }; // values of DocumentPlace
 
 class ScanTypeC : public LongTag {
 public:
-    static constexpr long Automatic = ::ScanType::Automatic, Flatbed = ::ScanType::Flatbed, Feeder = ::ScanType::Feeder,
+    static constexpr int Automatic = ::ScanType::Automatic, Flatbed = ::ScanType::Flatbed, Feeder = ::ScanType::Feeder,
                           Duplex = ::ScanType::BothSides;
     using LongTag::LongTag, LongTag::operator=;
-    long GetLongManualFeed(int index);  // what the host sees: manual feeding is the feeder's
-    void SetLongManualFeed(int index, long value);
-    long Read(int index) override;
+    int GetLongManualFeed(int index);  // what the host sees: manual feeding is the feeder's
+    void SetLongManualFeed(int index, int value);
+    int Read(int index) override;
 protected:
-    void WriteOwn(int index, const long& value) override;
+    void WriteOwn(int index, const int& value) override;
 };

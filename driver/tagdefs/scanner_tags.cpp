@@ -18,24 +18,24 @@ static std::string ReadProduct(TextTag& tag, int) {
 }
 
 // Each press is told once. Of two stop keys, one noted before and one during a scan, each read tells one.
-static long TakePressedKeys(LongTag& tag, int) {
-    enum : long { StartKey = 1, StopKey = 2 };
+static int TakePressedKeys(LongTag& tag, int) {
+    enum : int { StartKey = 1, StopKey = 2 };
     Driver& d = tag.driver;
-    long pressed = 0;
+    int pressed = 0;
     try {
         d.ExchangePanelValue(1);
         if (d.m_bStartKeyPressed.exchange(false)) pressed |= StartKey;
         if (d.m_bScanStopRequest.exchange(false) || d.m_bStopKeyPending.exchange(false)) pressed |= StopKey;
         if (pressed == 0) {
-            const long status = d.GetScannerStatus();
-            WriteDriverLogF("CheckButton return %08lx", status);
+            const int status = d.GetScannerStatus();
+            WriteDriverLogF("CheckButton return %08x", status);
             if (status & PanelStart) pressed |= StartKey;
             if (status & PanelStop) pressed |= StopKey;
         }
     } catch (int code) {
         WriteDriverLogF("ScannerButtonC::GetLong error %d", code);
     }
-    WriteDriverLogF("ScannerButtonC::GetLong return %08lx", pressed);
+    WriteDriverLogF("ScannerButtonC::GetLong return %08x", pressed);
     return pressed;
 }
 

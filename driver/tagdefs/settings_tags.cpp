@@ -6,7 +6,7 @@
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
 
-static constexpr long PreScanItem = 1807;                   // of the panel
+static constexpr int PreScanItem = 1807;                   // of the panel
 
 // ---- The unit of the default page size is the user's until one is chosen.
 static void SetUnitOfPageSize(LongTag& units) {
@@ -15,11 +15,11 @@ static void SetUnitOfPageSize(LongTag& units) {
     const auto found = std::ranges::find(sizes.texts, sizes.defaultText, &SDKChoiceAsciiEntryC::text);
     units = found == sizes.texts.end() ? 1 : d.PageSize.GetUnits(found - sizes.texts.begin());
 }
-static long ReadOptions(LongTag& tag, int) {
+static int ReadOptions(LongTag& tag, int) {
     if (!tag.driver.m_bDriverStarted) return 0;
     try {
         const InquiryInfo info = tag.driver.Inquiry();
-        long options = 0;
+        int options = 0;
         for (int i = 0; i < 4; ++i) options |= (info.OptionFlags[i] != 0) << i;
         return options;
     } catch (int) {
@@ -44,16 +44,16 @@ static Choice PanelModes(Driver& d) {
 }
 static bool HasPanelWindow(Driver& d) { return d.m_pKorPanel && d.m_pKorPanel->GetWindowHandle(1); }
 
-static void SetPanelMode(LongTag& tag, int index, const long& mode) {
+static void SetPanelMode(LongTag& tag, int index, const int& mode) {
     Driver& d = tag.driver;
-    const long before = tag.GetLong(index);
+    const int before = tag.GetLong(index);
     tag.Store(index, mode);
     if (mode != before) d.PanelMode.ApplyPanelSetting();
     if (d.m_pKorPanel) d.m_pKorPanel->SetPanelMode(tag.GetLong(index));
 }
 void PanelModeC::ApplyPanelSetting() {
     if (!driver.m_pKorPanel) return;
-    const long mode = GetLong(0);
+    const int mode = GetLong(0);
     if (mode == 0) driver.ShowScanPanel(SW_HIDE, false);
     if (mode == 2 && !IsWindowVisible(driver.m_pKorPanel->GetWindowHandle(1))) driver.ShowScanPanel(SW_SHOWNA, false);
 }
@@ -64,24 +64,24 @@ void PanelModeC::RestoreValue() {
 
 // ---- Prescan: PrescanMode 0 never, 1 and 2 as TagPreScan says, 3 always
 static Choice PreScans(Driver& d) {
-    const long mode = d.PrescanMode;
+    const int mode = d.PrescanMode;
     return mode == 1 || mode == 2 ? OnOff() : Single(mode == 3);
 }
-long TagPreScanC::Read(int) {
+int TagPreScanC::Read(int) {
     if (!HasPanelWindow(driver)) return 0;
-    const long mode = driver.PrescanMode;
+    const int mode = driver.PrescanMode;
     return mode == 3 || (mode != 0 && m_bPreScan);
 }
-void TagPreScanC::WriteOwn(int index, const long& on) {
-    const long mode = driver.PrescanMode;
+void TagPreScanC::WriteOwn(int index, const int& on) {
+    const int mode = driver.PrescanMode;
     Store(index, mode == 0 ? 0 : mode == 3 ? 1 : on);
     m_bPreScan = Stored(index) != 0;
     if (driver.m_bScanning && driver.IsScanThread()) driver.SyncTagValueSets(*this);
 }
 void TagPreScanC::RestoreValue() {
-    const long before = GetLong(0);
+    const int before = GetLong(0);
     SDKTagLongC::RestoreValue();
-    const long restored = Stored(0);
+    const int restored = Stored(0);
     m_bPreScan = restored != 0;
     if (restored == before) return;
     Changed();
@@ -100,7 +100,7 @@ SettingsTags::SettingsTags(Driver& driver) :
     OptionUnit(driver, {
         .name    = "OptionUnit", .id = 1816,
         .choice  = Any(0),
-        .read    = ReadOptions, .write = [](LongTag&, int, const long&) {},
+        .read    = ReadOptions, .write = [](LongTag&, int, const int&) {},
         .setDefault = [](LongTag&) {},
         .twain   = 0x18028 }),
 
@@ -110,7 +110,7 @@ SettingsTags::SettingsTags(Driver& driver) :
     UserPreferenceSelected(driver, {
         .name    = "UserPreferenceSelected",
         .choice  = OnOff(),
-        .read    = [](LongTag& tag, int) -> long { return !tag.driver.UserPreference.GetAscii().empty(); } }),
+        .read    = [](LongTag& tag, int) -> int { return !tag.driver.UserPreference.GetAscii().empty(); } }),
 
     AddUserPreferenceEnabled(driver, {
         .name    = "AddUserPreferenceEnabled",
@@ -132,8 +132,8 @@ SettingsTags::SettingsTags(Driver& driver) :
     LastError(driver, {
         .name    = "LastError", .id = 2120,
         .choice  = Any(0),
-        .read    = [](LongTag& tag, int) -> long { return tag.driver.m_lLastError; },
-        .write   = [](LongTag& tag, int, const long& code) { tag.driver.m_lLastError = code; },
+        .read    = [](LongTag& tag, int) -> int { return tag.driver.m_lLastError; },
+        .write   = [](LongTag& tag, int, const int& code) { tag.driver.m_lLastError = code; },
         .twain   = 0x8012 }),
 
     PanelType(driver, {

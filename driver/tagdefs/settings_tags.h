@@ -20,10 +20,10 @@ public:
 class TagPreScanC : public LongTag {
 public:
     using LongTag::LongTag, LongTag::operator=;
-    long Read(int index) override;
+    int Read(int index) override;
     void RestoreValue() override;
 private:
-    void WriteOwn(int index, const long& on) override;
+    void WriteOwn(int index, const int& on) override;
     std::atomic<bool> m_bPreScan = false;       // as last set: a scan that runs sees it at once
 };
 
@@ -37,5 +37,5 @@ struct SettingsTags {
     PanelModeC PanelMode;
     LongTag PrescanMode;
     TagPreScanC TagPreScan;
-    std::atomic<long> m_lLastError = 0;         // LastError, for all threads
+    std::atomic<int> m_lLastError = 0;         // LastError, for all threads
 };

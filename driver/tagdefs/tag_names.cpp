@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-struct PrivateTagName { long id; const char* name; };
+struct PrivateTagName { int id; const char* name; };
 static constexpr PrivateTagName PRIVATE_TAG_NAMES[] = {
     {0x700, "TAG_KOR_AUTOSTARTDELAY"},
     {0x701, "TAG_KOR_BLANKSKIP"},
@@ -112,7 +112,7 @@ static constexpr PrivateTagName PRIVATE_TAG_NAMES[] = {
     {0x1062, "TAG_KOR_FILTER_CROP_METHOD"},
 };
 
-std::string SDK_DRIVERC::GetTagName(long id) {
+std::string SDK_DRIVERC::GetTagName(int id) {
     const auto* const found = std::ranges::find(PRIVATE_TAG_NAMES, id, &PrivateTagName::id);
     if (found != std::end(PRIVATE_TAG_NAMES)) return found->name;
     char name[256] = "";

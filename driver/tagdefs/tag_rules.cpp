@@ -7,7 +7,7 @@
 #include "sdklib/tags/tag_text.h"
 
 std::string LengthAsText(Driver& driver, const Rational& inches, RationalTag& resolution) {
-    const long unit = driver.Units;
+    const int unit = driver.Units;
     if (unit == 0) return std::to_string((inches * resolution).IntegerPart());
     std::string text = FormatMeasurement(inches, unit);
     ToLocaleDecimal(text);
@@ -19,7 +19,7 @@ Rational LengthFromText(Driver& driver, const std::string& text, RationalTag& re
     return ParseMeasurement(number, driver.Units, resolution);
 }
 
-Row<long> SavedSwitch(const char* name, int id, std::optional<Cell<bool>> enabled, long twain) {
+Row<int> SavedSwitch(const char* name, int id, std::optional<Cell<bool>> enabled, int twain) {
     return {
         .name    = name, .id = id, .saved = true,
         .enabled = enabled, .panel = Panel::OffIn248,
@@ -34,19 +34,19 @@ bool HasFlatbedAndFeeder(Driver& driver) {
 bool SidesScanDifferently(Driver& driver) {
     return (driver.m_bInScanPageLoaded || driver.m_bScanning) && !driver.m_bSidesShareSettings;
 }
-long DitherPattern(Driver& driver) { return driver.Dither.GetChoice().FindAscii(driver.Dither.GetAscii()).value - 1; }
-long BrightnessLevel(Driver& driver, long value) {
-    static constexpr long parameters[] = {4001, 4002, 4003};
+int DitherPattern(Driver& driver) { return driver.Dither.GetChoice().FindAscii(driver.Dither.GetAscii()).value - 1; }
+int BrightnessLevel(Driver& driver, int value) {
+    static constexpr int parameters[] = {4001, 4002, 4003};
     return value < -2 || value > 0 ? value : driver.GetModelLong(parameters[value + 2], 0);
 }
-std::string LevelText(Driver& driver, long value, long isAuto) {
+std::string LevelText(Driver& driver, int value, int isAuto) {
     return value == isAuto ? Translate(&driver, "Auto") : ToText(value);
 }
 std::string ShowBrightness(LongTag& tag, int index) {
     const bool byHand = tag.driver.BrightnessManual.IsEnabled();
     return LevelText(tag.driver, byHand ? tag.GetLong(index) : BrightnessIsAuto, BrightnessIsAuto);
 }
-long MiddleContrast(Driver& driver) { return (driver.m_lContrastMax + 1) / 2; }
+int MiddleContrast(Driver& driver) { return (driver.m_lContrastMax + 1) / 2; }
 Rational NumberFromText(const std::string& text) {
     std::string number = text;
     FromLocaleDecimal(number);
@@ -64,14 +64,14 @@ void SendBrightnessToPanel(Driver& driver) {
             if (automatic) driver.SendPanelSetting(Exposure, driver.AEAdjustment & 0xFF);
         }
         if (automatic || !atPanel.supported) return;
-        const long steps = driver.BrightnessManual - levels.minimum, count = levels.maximum - levels.minimum + 1;
+        const int steps = driver.BrightnessManual - levels.minimum, count = levels.maximum - levels.minimum + 1;
         driver.SendPanelSetting(Level, steps * atPanel.maximum / count + 1);
     } catch (int code) {
         WriteDriverLogF("The panel did not take the brightness: %d", code);
     }
 }
 void SendSeparationKeyToScanner(Driver& driver) {
-    const long on = driver.NotSeparateButton;
+    const int on = driver.NotSeparateButton;
     const CCritSecLock lock(driver.m_csPanelValue);
     try {
         driver.ExchangePanelField(&OperationPanelRecord::MFKey, on);

@@ -4,42 +4,42 @@
 
 // Enable rules that look at another setting: .enabled = IsOn<&Driver::EndorserEnable>
 template<auto setting> bool IsOn(Driver& driver) { return (driver.*setting).GetLong(0) != 0; }
-template<auto setting, long value> bool Reads(Driver& driver) { return (driver.*setting).GetLong(0) == value; }
+template<auto setting, int value> bool Reads(Driver& driver) { return (driver.*setting).GetLong(0) == value; }
 template<auto setting> bool EnabledAs(Driver& driver) { return (driver.*setting).IsEnabled(); }
 
 // The orientations 1 to 4
 inline const std::vector<ValueText> quarterTurns = {
     {1, "0 degrees"}, {2, "90 degrees"}, {3, "180 degrees"}, {4, "270 degrees"}};
 
-inline const std::vector<long> sidesAtPanel = {2122};   // the panel's control for the sides that are read
+inline const std::vector<int> sidesAtPanel = {2122};   // the panel's control for the sides that are read
 
 // Lengths in the user's unit and with the user's decimal separator. Pixels count at the given resolution.
 std::string LengthAsText(Driver& driver, const Rational& inches, RationalTag& resolution);
 Rational LengthFromText(Driver& driver, const std::string& text, RationalTag& resolution); // inches
 
 // An on/off setting that is saved, and whose change clears the selected user preference
-Row<long> SavedSwitch(const char* name, int id, std::optional<Cell<bool>> enabled, long twain);
+Row<int> SavedSwitch(const char* name, int id, std::optional<Cell<bool>> enabled, int twain);
 
 bool HasFlatbedAndFeeder(Driver& driver);
 bool SidesScanDifferently(Driver& driver);      // a scan runs, and its settings are not the same for both sides
-long DitherPattern(Driver& driver);             // its place in the list of patterns; 0: none
-constexpr long DitherPatternOfScanner = 1;
-long BrightnessLevel(Driver& driver, long value); // -2, -1 and 0 stand for levels of the model
+int DitherPattern(Driver& driver);             // its place in the list of patterns; 0: none
+constexpr int DitherPatternOfScanner = 1;
+int BrightnessLevel(Driver& driver, int value); // -2, -1 and 0 stand for levels of the model
 
 // Brightness and contrast fold a switch and a level into one value. One of its values stands for "automatic".
-enum : long { BrightnessIsAuto = -3, ContrastIsAuto = 0 };
-template<auto automatic, auto manual, long isAuto> long ReadFolded(LongTag& tag, int index) {
+enum : int { BrightnessIsAuto = -3, ContrastIsAuto = 0 };
+template<auto automatic, auto manual, int isAuto> int ReadFolded(LongTag& tag, int index) {
     Driver& d = tag.driver;
     return (d.*automatic).GetLong(index) == 1 ? isAuto : (d.*manual).GetLong(index);
 }
-template<auto automatic, auto manual, long isAuto> void WriteFolded(LongTag& tag, int index, const long& value) {
+template<auto automatic, auto manual, int isAuto> void WriteFolded(LongTag& tag, int index, const int& value) {
     Driver& d = tag.driver;
     (d.*automatic).SetLong(index, value == isAuto);
     if (value != isAuto) (d.*manual).SetLong(index, value);
 }
-std::string LevelText(Driver& driver, long value, long isAuto);
+std::string LevelText(Driver& driver, int value, int isAuto);
 std::string ShowBrightness(LongTag& tag, int index); // "Auto" while no level can be set
-long MiddleContrast(Driver& driver);
+int MiddleContrast(Driver& driver);
 
 Rational NumberFromText(const std::string& text); // "1/40" or "0.025", with either decimal separator
 

@@ -37,7 +37,7 @@ static Values SettingsNow(Driver& d) {
     return values;
 }
 static std::string ReadText(const CRegistryKey& key, const std::string& name) {
-    if (name.ends_with(LENGTH)) return ToText(static_cast<long>(key.GetDword(name.c_str(), 1)));
+    if (name.ends_with(LENGTH)) return ToText(static_cast<int>(key.GetDword(name.c_str(), 1)));
     return key.GetString(name.c_str());
 }
 static Values SavedBefore(Driver& d, const std::string& path) {
@@ -48,7 +48,7 @@ static Values SavedBefore(Driver& d, const std::string& path) {
         std::string text;
         DWORD length = 0;
         if (key.QueryDword(length, (name + LENGTH).c_str()) == ERROR_SUCCESS)
-            values.emplace_back(name + LENGTH, ToText(static_cast<long>(length)));
+            values.emplace_back(name + LENGTH, ToText(static_cast<int>(length)));
         if (key.QueryString(text, name.c_str()) == ERROR_SUCCESS) values.emplace_back(name, text);
     });
     return values;
@@ -62,19 +62,19 @@ static void LoadSetting(Driver& d, const CRegistryKey& key, SDKTagBaseC& tag) {
             if (isStored && !isFollower()) tag.StoreText(text);
         });
     }
-    const auto read = [&](const char*, const char* value, const char*, char* buffer, long size, const char*) {
-        if (isFollower()) return 0L;
+    const auto read = [&](const char*, const char* value, const char*, char* buffer, int size, const char*) {
+        if (isFollower()) return 0;
         const std::string text = ReadText(key, value);
         CopyStringTruncated(buffer, text.c_str(), size);
-        return std::min(static_cast<long>(text.size()), size - 1);
+        return std::min(static_cast<int>(text.size()), size - 1);
     };
     RestoreFromProfile(tag, read, "", nullptr);
 }
-static long WriteValues(const std::string& path, const Values& values) {
+static int WriteValues(const std::string& path, const Values& values) {
     CRegistryKey key;
-    if (const long result = key.CreateUser(path)) return result;
+    if (const int result = key.CreateUser(path)) return result;
     for (const auto& [name, text] : values) {
-        const long result = name.ends_with(LENGTH) ? key.SetDword(ReadNumber(text), name.c_str())
+        const int result = name.ends_with(LENGTH) ? key.SetDword(ReadNumber(text), name.c_str())
                                                    : key.SetString(text, name.c_str());
         if (result != ERROR_SUCCESS) return result;
     }
@@ -82,7 +82,7 @@ static long WriteValues(const std::string& path, const Values& values) {
 }
 
 void UserPreferenceC::Open() { m_szKeyName = MakerKey + driver.GetScannerKeyName() + "\\UserPreference"; }
-long UserPreferenceC::GetMaxCount() const { return ReadSetscanNumber(driver, "UserPreferenceMaxCount", 100); }
+int UserPreferenceC::GetMaxCount() const { return ReadSetscanNumber(driver, "UserPreferenceMaxCount", 100); }
 
 Choice UserPreferenceC::OwnChoice() {
     if (m_szKeyName.empty()) return TextTag::OwnChoice();
@@ -93,7 +93,7 @@ Choice UserPreferenceC::OwnChoice() {
     return Texts(std::move(names), "");
 }
 
-std::string UserPreferenceC::GetChoiceAscii(int entry, unsigned long) {
+std::string UserPreferenceC::GetChoiceAscii(int entry, unsigned) {
     const Choice names = GetChoice();
     return entry >= 0 && entry < names.GetCount() ? names.GetAscii(entry) : "";
 }
@@ -109,7 +109,7 @@ void UserPreferenceC::Select(const std::string& name) {
 void UserPreferenceC::WriteOwn(int index, const std::string& name) {
     Store(index, name);
     if (name.empty() || m_szKeyName.empty() || Busy::Is(*this, Busy::Restore)) return;
-    long result = 0;
+    int result = 0;
     {
         Busy loading(*this, Busy::Restore);
         result = LoadPreference(name);
@@ -121,10 +121,10 @@ void UserPreferenceC::WriteOwn(int index, const std::string& name) {
     OnSettingChanged();
 }
 
-long UserPreferenceC::LoadPreference(const std::string& name) {
+int UserPreferenceC::LoadPreference(const std::string& name) {
     if (!IsName(name)) return ERROR_INVALID_NAME;
     CRegistryKey key;
-    if (const long result = key.Open(HKEY_CURRENT_USER, m_szKeyName + "\\" + name)) return result;
+    if (const int result = key.Open(HKEY_CURRENT_USER, m_szKeyName + "\\" + name)) return result;
 
     for (const TagRegistryEntry& entry : driver.m_Tags) {
         SDKTagBaseC& tag = *entry.tag;
@@ -142,21 +142,21 @@ long UserPreferenceC::LoadPreference(const std::string& name) {
     return ERROR_SUCCESS;
 }
 
-long UserPreferenceC::SavePreference(const std::string& name) {
+int UserPreferenceC::SavePreference(const std::string& name) {
     if (!IsName(name)) return ERROR_INVALID_NAME;
     driver.SpreadBrightnessToWindows();
     const std::string path = m_szKeyName + "\\" + name;
     const Values values = SettingsNow(driver), before = SavedBefore(driver, path);
     if (!before.empty())                                    // its name may differ in the case of letters
-        if (const long result = DeletePreference(name)) return result;
-    const long result = WriteValues(path, values);
+        if (const int result = DeletePreference(name)) return result;
+    const int result = WriteValues(path, values);
     if (result != ERROR_SUCCESS) {
         RegDeleteKeyA(HKEY_CURRENT_USER, path.c_str());
         if (!before.empty()) WriteValues(path, before);
     }
     return result;
 }
-long UserPreferenceC::DeletePreference(const std::string& name) {
+int UserPreferenceC::DeletePreference(const std::string& name) {
     if (!IsName(name)) return ERROR_INVALID_NAME;
     return RegDeleteKeyA(HKEY_CURRENT_USER, (m_szKeyName + "\\" + name).c_str());
 }

@@ -10,18 +10,18 @@ public:
     bool IsSelected() { return !Stored(0).empty(); }
     void OnSettingChanged();                    // a setting was changed: no preference is selected any more
     void Select(const std::string& name);       // without loading it
-    long GetMaxCount() const;
+    int GetMaxCount() const;
 
     // They answer the registry's own code, 0 on success.
-    long SavePreference(const std::string& name); // replaces one of that name, unless the new one cannot be saved
-    long DeletePreference(const std::string& name);
+    int SavePreference(const std::string& name); // replaces one of that name, unless the new one cannot be saved
+    int DeletePreference(const std::string& name);
 
     void SetDefaultOne() override { OnSettingChanged(); }
-    std::string GetChoiceAscii(int entry, unsigned long mask = 0) override; // as the user wrote it
+    std::string GetChoiceAscii(int entry, unsigned mask = 0) override; // as the user wrote it
 protected:
     Choice OwnChoice() override;                // no preference, then all that are stored
 private:
     void WriteOwn(int index, const std::string& name) override;
-    long LoadPreference(const std::string& name);
+    int LoadPreference(const std::string& name);
     std::string m_szKeyName;                    // empty: not opened yet
 };

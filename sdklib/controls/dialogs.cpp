@@ -14,12 +14,12 @@ namespace {
 constexpr char Param[] = "SDKDialogParamC";
 constexpr WORD English = 1033;
 
-using Handler = long (*)(SDKDriverBaseC*, HWND);
+using Handler = int (*)(SDKDriverBaseC*, HWND);
 
 Handler FindHandler(const std::string& name) {
     return FindFunction<Handler>(platform::DriverModule(), name.c_str());
 }
-long CallHandler(const SDKDialogParamC& param, const char* event) {
+int CallHandler(const SDKDialogParamC& param, const char* event) {
     const Handler handler = FindHandler("_" + param.name + "_" + event + "@8");
     return handler ? handler(&param.driver, param.window) : 0;
 }
@@ -68,7 +68,7 @@ LRESULT SDKDialogFunc(HWND dialog, UINT message, WPARAM w, LPARAM l) {
     return 1;
 }
 
-long SDKDriverBaseC::DoModalDialog(HWND parent, const std::string& name, long flags) {
+int SDKDriverBaseC::DoModalDialog(HWND parent, const std::string& name, int flags) {
     const LocaleContextGuard context(this);
     m_dwDialogFlags = flags;
     SDKDialogParamC param(*this, TemplateName(*this, name), true);
@@ -81,7 +81,7 @@ long SDKDriverBaseC::DoModalDialog(HWND parent, const std::string& name, long fl
         ShowPixError(this, result);
     return result;
 }
-void SDKDriverBaseC::DoModelessDialog(HWND parent, const std::string& name, long flags) {
+void SDKDriverBaseC::DoModelessDialog(HWND parent, const std::string& name, int flags) {
     const LocaleContextGuard context(this);
     m_dwDialogFlags = flags;
     m_pModelessDialog = std::make_unique<SDKDialogParamC>(*this, TemplateName(*this, name), false);
@@ -90,7 +90,7 @@ void SDKDriverBaseC::DoModelessDialog(HWND parent, const std::string& name, long
         ShowPixError(this, PixError::Software);
 }
 
-long SDKDriverBaseC::SetDialog(HWND parent, long flags) {
+int SDKDriverBaseC::SetDialog(HWND parent, int flags) {
     const ScopedValue scope(m_bInDialog, true);
     return DoModalDialog(parent, "SETDIALOG", flags);
 }
@@ -98,21 +98,21 @@ void SDKDriverBaseC::MoreDialog(HWND parent) {
     const ScopedValue scope(m_bInDialog, true);
     DoModalDialog(parent, "MOREDIALOG");
 }
-void SDKDriverBaseC::AreaDialog(HWND parent, long flags) {
+void SDKDriverBaseC::AreaDialog(HWND parent, int flags) {
     const ScopedValue scope(m_bInDialog, true);
     DoModalDialog(parent, "AREADIALOG", flags);
 }
 void SDKDriverBaseC::AboutDialog(HWND parent) { DoModalDialog(parent, "ABOUTDIALOG"); }
-long SDKDriverBaseC::ExtendedDialog(HWND parent, long flags) {
+int SDKDriverBaseC::ExtendedDialog(HWND parent, int flags) {
     return DoModelessDialog(parent, "EXTENDEDDIALOG", flags), 0;
 }
-long SDKDriverBaseC::WiaDialog(HWND parent, long flags) { return DoModelessDialog(parent, "WIADIALOG", flags), 0; }
+int SDKDriverBaseC::WiaDialog(HWND parent, int flags) { return DoModelessDialog(parent, "WIADIALOG", flags), 0; }
 
 // The scanner that the user leaves selected is configured, also when it was selected at the start.
-long SDKDriverBaseC::ConfigureDialog(HWND parent) {
+int SDKDriverBaseC::ConfigureDialog(HWND parent) {
     SDKDebugPrint(MessageLog, "ConfigureDialog\n");
     m_DeviceList = {.built = false, .useConfigured = false};
-    const long result = DoModalDialog(parent, "CONFIGUREDIALOG", 32);
+    const int result = DoModalDialog(parent, "CONFIGUREDIALOG", 32);
     SDKTagBaseC* const connection = FindTagNE(TagId::Config_1);
     if (result == 0 && connection) connection->SetAscii(connection->GetAscii());
     return result;

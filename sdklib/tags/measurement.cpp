@@ -15,15 +15,15 @@ static std::string Number(double value, const char* unit) {
     return text;
 }
 static std::string InchesAsText(const Rational& inches) {
-    const long whole = inches.IntegerPart();
+    const int whole = inches.IntegerPart();
     const Rational fraction = inches - whole;
     if (fraction.num == 0) return ToText(whole) + "\"";
     if (whole == 0) return ToText(fraction) + "\"";
-    if (std::has_single_bit(static_cast<unsigned long>(fraction.den)))
+    if (std::has_single_bit(static_cast<unsigned>(fraction.den)))
         return ToText(whole) + " " + ToText(fraction) + "\"";
     return Number(double(inches.num) / inches.den, "\"");
 }
-std::string FormatMeasurement(const Rational& inches, long unit) {
+std::string FormatMeasurement(const Rational& inches, int unit) {
     switch (unit) {
     case Inches: return InchesAsText(inches);
     case Centimetres: return Number(double(inches.num) / inches.den * 2.54, "cm");
@@ -38,41 +38,41 @@ class LengthReader {
 public:
     explicit LengthReader(const std::string& text) : m_Next(text.c_str()) {}
     Rational ReadValue();
-    long ReadUnit(long defaultUnit);
+    int ReadUnit(int defaultUnit);
     bool TooLarge() const { return m_bTooLarge; }
 private:
-    static constexpr long LIMIT = 200'000'000;
+    static constexpr int LIMIT = 200'000'000;
     const char* m_Next;
     bool m_bTooLarge = false;
 
     bool AtDigit() const { return std::isdigit(static_cast<unsigned char>(*m_Next)) != 0; }
     void SkipBlanks() { while (*m_Next == ' ' || *m_Next == '\t') ++m_Next; }
     bool Skip(char expected) { return *m_Next == expected && ++m_Next; }
-    long ReadDigits() {
+    int ReadDigits() {
         long long value = 0;
         for (; AtDigit(); ++m_Next) value = std::min(value * 10 + (*m_Next - '0'), LIMIT + 1LL);
         m_bTooLarge |= value > LIMIT;
-        return static_cast<long>(std::min<long long>(value, LIMIT));
+        return static_cast<int>(std::min<long long>(value, LIMIT));
     }
     Rational ReadDecimals() {
-        long value = 0, scale = 1;
+        int value = 0, scale = 1;
         for (; AtDigit() && scale < LIMIT / 2; ++m_Next, scale *= 10) value = value * 10 + (*m_Next - '0');
         return {value, scale};
     }
 };
 Rational LengthReader::ReadValue() {
     SkipBlanks();
-    const long whole = ReadDigits();
+    const int whole = ReadDigits();
     if (m_bTooLarge) return whole;
     if (Skip('.')) return Rational(whole) + ReadDecimals();
     if (Skip('/')) return {whole, ReadDigits()};
     SkipBlanks();
     if (!AtDigit()) return whole;
-    const long numerator = ReadDigits();
+    const int numerator = ReadDigits();
     if (!Skip('/')) ThrowError(PixError::Parameter);
     return Rational(whole) + Rational(numerator, ReadDigits());
 }
-long LengthReader::ReadUnit(long defaultUnit) {
+int LengthReader::ReadUnit(int defaultUnit) {
     SkipBlanks();
     const std::string rest = m_Next;
     if (rest.starts_with('"') || rest.starts_with("in")) return Inches;
@@ -83,7 +83,7 @@ long LengthReader::ReadUnit(long defaultUnit) {
 }
 } // namespace
 
-Rational ParseMeasurement(const std::string& text, long defaultUnit, const Rational& resolution) {
+Rational ParseMeasurement(const std::string& text, int defaultUnit, const Rational& resolution) {
     LengthReader reader(text);
     const Rational value = reader.ReadValue();
     if (reader.TooLarge()) return value;
@@ -95,16 +95,16 @@ Rational ParseMeasurement(const std::string& text, long defaultUnit, const Ratio
     }
 }
 
-unsigned long PackRational16(long numerator, long denominator) {
+unsigned PackRational16(int numerator, int denominator) {
     for (; numerator > 0xFFFF || denominator > 0xFFFF; numerator /= 2) denominator /= 2;
-    return static_cast<unsigned long>(denominator & 0xFFFF) << 16 | (numerator & 0xFFFF);
+    return static_cast<unsigned>(denominator & 0xFFFF) << 16 | (numerator & 0xFFFF);
 }
-Rational UnpackRational16(unsigned long packed) { return {packed & 0xFFFF, packed >> 16}; }
+Rational UnpackRational16(unsigned packed) { return {packed & 0xFFFF, packed >> 16}; }
 
 Rational LimitRationalToShort(const Rational& value) {
     using Short = std::numeric_limits<short>;
-    const auto fits = [](long term) { return term >= Short::min() && term <= Short::max(); };
-    long numerator = value.num, denominator = value.den;
+    const auto fits = [](int term) { return term >= Short::min() && term <= Short::max(); };
+    int numerator = value.num, denominator = value.den;
     for (; !fits(numerator) || !fits(denominator); numerator /= 10) denominator /= 10;
     return {numerator, denominator};
 }

@@ -6,8 +6,8 @@
 struct RationalAreaC { bool supported = false; Rational minimum, maximum, defaultValue; };
 struct RationalLimits { Rational minimum, maximum; };
 
-std::string FormatMeasurement(const Rational& inches, long unit); // PixError::Parameter for pixels
-Rational ParseMeasurement(const std::string& text, long defaultUnit, const Rational& resolution); // inches
-unsigned long PackRational16(long numerator, long denominator);
-Rational UnpackRational16(unsigned long packed);
+std::string FormatMeasurement(const Rational& inches, int unit); // PixError::Parameter for pixels
+Rational ParseMeasurement(const std::string& text, int defaultUnit, const Rational& resolution); // inches
+unsigned PackRational16(int numerator, int denominator);
+Rational UnpackRational16(unsigned packed);
 Rational LimitRationalToShort(const Rational& value); // terms into 16 bits

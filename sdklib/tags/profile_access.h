@@ -3,6 +3,6 @@
 #pragma once
 #include <functional>
 
-using WriteProfileProc = std::function<long(const char* section, const char* key, const char* value, const char* file)>;
-using ReadProfileProc = std::function<long(const char* section, const char* key, const char* whenMissing, char* value,
-                                           long size, const char* file)>; // answers the count of characters
+using WriteProfileProc = std::function<int(const char* section, const char* key, const char* value, const char* file)>;
+using ReadProfileProc = std::function<int(const char* section, const char* key, const char* whenMissing, char* value,
+                                           int size, const char* file)>; // answers the count of characters

@@ -4,7 +4,7 @@
 #include "sdklib/tags/tag_text.h"
 #include <cctype>
 
-static long ThrowIfFailed(long result) {
+static int ThrowIfFailed(int result) {
     if (result < 0) ThrowError(static_cast<int>(result));
     return result;
 }
@@ -26,10 +26,10 @@ void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const cha
     const auto get = [&](const std::string& key) {
         for (;;) {
             buffer.front() = '\0';
-            const long count = ThrowIfFailed(
-                read(section, key.c_str(), "", buffer.data(), static_cast<long>(buffer.size()), file));
+            const int count = ThrowIfFailed(
+                read(section, key.c_str(), "", buffer.data(), static_cast<int>(buffer.size()), file));
             buffer.back() = '\0';
-            if (count < static_cast<long>(buffer.size()) - 1) return std::string(buffer.c_str());
+            if (count < static_cast<int>(buffer.size()) - 1) return std::string(buffer.c_str());
             buffer.resize(buffer.size() * 2);                       // perhaps cut off
         }
     };
@@ -37,7 +37,7 @@ void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const cha
         const std::string key = tag.GetVersionKey();
         const std::string lengthText = get(key + ".Length"), value = get(key);
         if (tag.GetType() != TagType::Ascii && std::isdigit(static_cast<unsigned char>(lengthText[0]))) {
-            const long length = ReadNumber(lengthText);
+            const int length = ReadNumber(lengthText);
             const bool isUsable = length == 0 ? value.empty() && tag.IsList() : !value.empty();
             if (isUsable && length <= SDKTagBaseC::MaxLength) tag.SetLength(static_cast<int>(length));
         }

@@ -1,26 +1,32 @@
 #include "sdklib/tags/tag_text.h"
 #include "sdklib/localisation.h"
 #include "sdklib/tags/tag_base.h"
+#include <algorithm>
 #include <bit>
+#include <climits>
 #include <cstdlib>
 
-long ReadNumber(const std::string& text) { return std::strtol(text.c_str(), nullptr, 10); }
+// A number that is too large reads as the largest one.
+static int ReadClamped(const char* text, char** end = nullptr) {
+    return static_cast<int>(std::clamp<long long>(std::strtoll(text, end, 10), INT_MIN, INT_MAX));
+}
+int ReadNumber(const std::string& text) { return ReadClamped(text.c_str()); }
 Rational ReadRational(const std::string& text) {
     char* end = nullptr;
-    const long numerator = std::strtol(text.c_str(), &end, 10);
-    return {numerator, *end == '/' ? std::strtol(end + 1, nullptr, 10) : 1};
+    const int numerator = ReadClamped(text.c_str(), &end);
+    return {numerator, *end == '/' ? ReadClamped(end + 1) : 1};
 }
-std::string ToText(long value) { return std::to_string(value); }
+std::string ToText(int value) { return std::to_string(value); }
 std::string ToText(const Rational& value) {
     return value.den == 1 ? ToText(value.num) : ToText(value.num) + "/" + ToText(value.den);
 }
 
-static long BitField(long value, unsigned long mask) {
-    return static_cast<long>(value & mask) >> std::countr_zero(mask);
+static int BitField(int value, unsigned mask) {
+    return static_cast<int>(value & mask) >> std::countr_zero(mask);
 }
 
 static std::string LongText(SDKTagBaseC& tag, int index) {
-    const long value = tag.GetLong(index);
+    const int value = tag.GetLong(index);
     const Choice choice = tag.GetChoice();
     if (choice.kind == ChoiceKind::List) {
         for (int entry = 0; entry < choice.GetCount(); ++entry)
@@ -54,14 +60,14 @@ static std::string AsciiText(SDKTagBaseC& tag) {
     return FreeText(tag, choice);
 }
 
-std::string SDKTagBaseC::GetValueAscii(int index, unsigned long mask) {
+std::string SDKTagBaseC::GetValueAscii(int index, unsigned mask) {
     switch (GetType()) {
     case TagType::Ascii: return AsciiText(*this);
     case TagType::Rational: return RationalText(*this, index);
     default: return mask ? ToText(BitField(GetLong(index), mask)) : LongText(*this, index);
     }
 }
-std::string SDKTagBaseC::GetChoiceAscii(int entry, unsigned long mask) {
+std::string SDKTagBaseC::GetChoiceAscii(int entry, unsigned mask) {
     const Choice choice = GetChoice();
     switch (GetType()) {
     case TagType::Ascii:
@@ -72,10 +78,10 @@ std::string SDKTagBaseC::GetChoiceAscii(int entry, unsigned long mask) {
     }
 }
 
-void SDKTagBaseC::SetValueAsciiAt(int index, const std::string& text, unsigned long mask) {
+void SDKTagBaseC::SetValueAsciiAt(int index, const std::string& text, unsigned mask) {
     if (mask && GetType() == TagType::Long) {
-        const unsigned long field = static_cast<unsigned long>(ReadNumber(text)) << std::countr_zero(mask);
-        return SetLong(index, static_cast<long>(field | (GetLong(index) & ~mask)));
+        const unsigned field = static_cast<unsigned>(ReadNumber(text)) << std::countr_zero(mask);
+        return SetLong(index, static_cast<int>(field | (GetLong(index) & ~mask)));
     }
     const Choice choice = GetChoice();
     if (GetType() == TagType::Long && SetFromEvenSteps(index, choice, text)) return;

@@ -18,7 +18,7 @@ Bits ToBits(const Line& line) {
     return bits;
 }
 
-constexpr long kBytes = 45, kBits = 8 * kBytes; // two blocks of 16 and a rest
+constexpr int kBytes = 45, kBits = 8 * kBytes; // two blocks of 16 and a rest
 
 Line Noise(unsigned seed, std::size_t size = kBytes) {
     std::mt19937 random(seed);
@@ -32,7 +32,7 @@ TEST(BitLines, AgreeWithBitByBitWork) {
     for (unsigned seed = 0; seed < 500; ++seed) {
         const Line before = Noise(seed), source = Noise(seed + 1000);
         const Bits bits = ToBits(before), sourceBits = ToBits(source);
-        const long first = random() % kBits, count = random() % (kBits + 1 - first),
+        const int first = random() % kBits, count = random() % (kBits + 1 - first),
                    from = random() % (kBits + 1 - count);
         const int shift = static_cast<int>(random() % (2 * kBits)) - kBits;
 
@@ -40,23 +40,23 @@ TEST(BitLines, AgreeWithBitByBitWork) {
             Line line = before;
             change(line.data());
             Bits expected;
-            for (long i = 0; i < kBits; ++i) expected.push_back(bitAfter(i));
+            for (int i = 0; i < kBits; ++i) expected.push_back(bitAfter(i));
             EXPECT_EQ(ToBits(line), expected) << name << " " << first << " " << count << " " << from << " " << shift;
         };
-        const auto in = [&](long i) { return i >= first && i < first + count; };
+        const auto in = [&](int i) { return i >= first && i < first + count; };
         check(
-            "set", [&](auto* line) { SetBitRun(line, first, count); }, [&](long i) { return bits[i] || in(i); });
+            "set", [&](auto* line) { SetBitRun(line, first, count); }, [&](int i) { return bits[i] || in(i); });
         check(
-            "clear", [&](auto* line) { ClearBitRun(line, first, count); }, [&](long i) { return bits[i] && !in(i); });
+            "clear", [&](auto* line) { ClearBitRun(line, first, count); }, [&](int i) { return bits[i] && !in(i); });
         check(
             "copy", [&](auto* line) { CopyBitsAt(line, first, source.data(), from, count); },
-            [&](long i) { return in(i) ? sourceBits[i - first + from] : bits[i]; });
+            [&](int i) { return in(i) ? sourceBits[i - first + from] : bits[i]; });
         check(
             "shift", [&](auto* line) { ShiftBits(line, shift, kBytes); },
-            [&](long i) { return i - shift >= 0 && i - shift < kBits && bits[i - shift]; });
+            [&](int i) { return i - shift >= 0 && i - shift < kBits && bits[i - shift]; });
         check(
             "reverse", [&](auto* line) { MirrorBitBlocks(line, kBytes, kBytes); },
-            [&](long i) { return bits[kBits - 1 - i]; });
+            [&](int i) { return bits[kBits - 1 - i]; });
         EXPECT_EQ(CountBits(before.data(), count), std::count(bits.begin(), bits.begin() + count, true));
     }
     Line pixels(8, 9);

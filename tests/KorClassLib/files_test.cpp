@@ -127,7 +127,7 @@ TEST_F(ClassLibraryFiles, BmpDumps) {
     EXPECT_EQ(Number(file, 54, 4), 0xFFFFFFu);   // 0 is white
     EXPECT_EQ(Number(file, 62 + 8, 2), 0x4000u); // the top line comes last
 
-    for (const long order : {0, 1}) { // by pixels, by planes
+    for (const int order : {0, 1}) { // by pixels, by planes
         CImageInfo colour = CImageInfo::Aligned(3, 2, 8, 3, order);
         colour.FillRect({2, 1, 1, 1}, 1, 2, 3);
         ASSERT_TRUE(colour.SaveBmp("C:\\b.bmp"));
@@ -171,7 +171,7 @@ TEST_F(ClassLibraryFiles, HistogramsCountThePixelsOnly) {
     grey.PadLineTails(9);
     grey.FillRect({1, 1, 2, 2}, 200, 0, 0);
     CImageHistogram histogram;
-    const unsigned long* bins = histogram.Compute(grey);
+    const unsigned* bins = histogram.Compute(grey);
     EXPECT_EQ(histogram.GetBinCount(), 256u);
     EXPECT_EQ(bins[0], 11u);
     EXPECT_EQ(bins[200], 4u);

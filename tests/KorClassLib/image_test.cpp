@@ -10,7 +10,7 @@ namespace {
 
 struct Format {
     const char* name;
-    long bps, spp, order;
+    int bps, spp, order;
 };
 constexpr Format kFormats[] = {{"line art", 1, 1, 0},         {"grey", 8, 1, 0},
                                {"grey of 16 bits", 16, 1, 1}, {"colour planes", 8, 3, 1},
@@ -22,44 +22,44 @@ struct Place {
     unsigned char* byte;
     int shift;
 };
-Place Find(const CImageInfo& image, long x, long y, long sample) {
-    const long bps = image.GetBps(), sync = image.Sync();
+Place Find(const CImageInfo& image, int x, int y, int sample) {
+    const int bps = image.GetBps(), sync = image.Sync();
     const bool planar = image.GetRGBOrder() == 1;
-    const long bit = planar ? ((y * image.GetSpp() + sample) * sync * 8 + x * bps)
+    const int bit = planar ? ((y * image.GetSpp() + sample) * sync * 8 + x * bps)
                             : (y * sync * 8 + (x * image.GetSpp() + sample) * bps);
     return {image.GetBuffer() + bit / 8, static_cast<int>(bps == 1 ? 7 - bit % 8 : 0)};
 }
-int Get(const CImageInfo& image, long x, long y, long sample) {
+int Get(const CImageInfo& image, int x, int y, int sample) {
     const auto [byte, shift] = Find(image, x, y, sample);
     return image.GetBps() == 16 ? byte[0] | byte[1] << 8 : byte[0] >> shift & ((1 << image.GetBps()) - 1);
 }
 
 // The same picture without any layout
 struct Picture {
-    long width, height, samples;
+    int width, height, samples;
     std::vector<int> values;
 
-    int At(long x, long y, long sample) const { return values[(y * width + x) * samples + sample]; }
+    int At(int x, int y, int sample) const { return values[(y * width + x) * samples + sample]; }
     bool operator==(const Picture&) const = default;
 };
-using Source = std::function<int(long x, long y, long sample)>;
-Picture Make(long width, long height, long samples, const Source& source) {
+using Source = std::function<int(int x, int y, int sample)>;
+Picture Make(int width, int height, int samples, const Source& source) {
     Picture picture{width, height, samples, {}};
-    for (long y = 0; y < height; ++y)
-        for (long x = 0; x < width; ++x)
-            for (long sample = 0; sample < samples; ++sample) picture.values.push_back(source(x, y, sample));
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            for (int sample = 0; sample < samples; ++sample) picture.values.push_back(source(x, y, sample));
     return picture;
 }
 Picture Read(const CImageInfo& image) {
     return Make(image.GetWidth(), image.GetHeight(), image.GetSpp(),
-                [&](long x, long y, long sample) { return Get(image, x, y, sample); });
+                [&](int x, int y, int sample) { return Get(image, x, y, sample); });
 }
 
-CImageInfo Noise(const Format& format, long width = 37, long height = 11, long padding = 3) {
-    const long bits = width * format.bps * (format.order == 1 ? 1 : format.spp);
+CImageInfo Noise(const Format& format, int width = 37, int height = 11, int padding = 3) {
+    const int bits = width * format.bps * (format.order == 1 ? 1 : format.spp);
     CImageInfo image(width, (bits + 7) / 8 + padding, height, format.bps, format.spp, format.order);
     std::mt19937 random(7);
-    for (unsigned long i = 0; i < image.GetSize(); ++i) image.GetBuffer()[i] = random();
+    for (unsigned i = 0; i < image.GetSize(); ++i) image.GetBuffer()[i] = random();
     return image;
 }
 
@@ -69,43 +69,43 @@ protected:
 };
 
 TEST_F(Images, LineOperationsMovePixelsAndNothingElse) {
-    constexpr long w = 37, h = 11;
+    constexpr int w = 37, h = 11;
     const struct {
         const char* name;
         void (*change)(CImageInfo& image);
-        long width, height;
-        POINT (*source)(long x, long y); // where a pixel of the result was before
+        int width, height;
+        POINT (*source)(int x, int y); // where a pixel of the result was before
     } cases[] = {
         {"pack", [](CImageInfo& i) { i.PackLines(); }, w, h,
-         [](long x, long y) {
+         [](int x, int y) {
              return POINT{x, y};
          }},
         {"longer lines", [](CImageInfo& i) { i.AlignLines(128); }, w, h,
-         [](long x, long y) {
+         [](int x, int y) {
              return POINT{x, y};
          }},
         {"cut columns", [](CImageInfo& i) { i.SetWidth(20), i.AlignLines(4, 16); }, 20, h,
-         [](long x, long y) {
+         [](int x, int y) {
              return POINT{x + 16, y};
          }},
         {"one line out", [](CImageInfo& i) { i.DeleteLines(4, 1); }, w, h - 1,
-         [](long x, long y) {
+         [](int x, int y) {
              return POINT{x, y < 4 ? y : y + 1};
          }},
         {"the last lines out", [](CImageInfo& i) { i.DeleteLines(8, 99); }, w, 8,
-         [](long x, long y) {
+         [](int x, int y) {
              return POINT{x, y};
          }},
         {"no line out", [](CImageInfo& i) { i.DeleteLines(0, 0); }, w, h,
-         [](long x, long y) {
+         [](int x, int y) {
              return POINT{x, y};
          }},
         {"upside down", [](CImageInfo& i) { i.FlipVertical(); }, w, h,
-         [](long x, long y) {
+         [](int x, int y) {
              return POINT{x, h - 1 - y};
          }},
         {"mirror", [](CImageInfo& i) { i.Mirror(); }, w, h,
-         [](long x, long y) {
+         [](int x, int y) {
              return POINT{w - 1 - x, y};
          }},
     };
@@ -121,18 +121,18 @@ TEST_F(Images, LineOperationsMovePixelsAndNothingElse) {
             }
             each.change(image);
             EXPECT_EQ(Read(image), Make(each.width, each.height, format.spp,
-                                        [&](long x, long y, long sample) {
+                                        [&](int x, int y, int sample) {
                                             const POINT from = each.source(x, y);
                                             return before.At(from.x, from.y, sample);
                                         }))
                 << format.name << ": " << each.name;
-            EXPECT_EQ(image.GetSize(), static_cast<unsigned long>(image.GetLineBytes() * image.GetHeight()));
+            EXPECT_EQ(image.GetSize(), static_cast<unsigned>(image.GetLineBytes() * image.GetHeight()));
         }
 }
 
 TEST_F(Images, FillsStayInsideTheirArea) {
     const ImageArea area{5, 2, 20, 6}, beyond{30, 8, 100, 100};
-    const auto isIn = [](const ImageArea& a, long x, long y) {
+    const auto isIn = [](const ImageArea& a, int x, int y) {
         return x >= a.x && x < a.x + a.width && y >= a.y && y < a.y + a.height;
     };
     constexpr int rgb[] = {0x11, 0x22, 0x33};
@@ -142,36 +142,36 @@ TEST_F(Images, FillsStayInsideTheirArea) {
         const auto check = [&](const char* what, auto fill, auto isFilled, int bit) {
             CImageInfo image = Noise(format);
             fill(image);
-            const auto expected = [&](long x, long y, long sample) {
+            const auto expected = [&](int x, int y, int sample) {
                 return !isFilled(x, y) ? before.At(x, y, sample) : format.bps == 1 ? bit : rgb[sample];
             };
             EXPECT_EQ(Read(image), Make(37, 11, format.spp, expected)) << format.name << ": " << what;
         };
-        const unsigned long value = format.spp == 3 ? 0x112233 : 0x11;
+        const unsigned value = format.spp == 3 ? 0x112233 : 0x11;
         check(
             "rectangle", [&](CImageInfo& i) { i.FillRect(area, 0x11, 0x22, 0x33); },
-            [&](long x, long y) { return isIn(area, x, y); }, 0);
+            [&](int x, int y) { return isIn(area, x, y); }, 0);
         check(
             "corner", [&](CImageInfo& i) { i.FillRect(beyond, 0x11, 0x22, 0x33); },
-            [&](long x, long y) { return isIn(beyond, x, y); }, 0);
+            [&](int x, int y) { return isIn(beyond, x, y); }, 0);
         check(
             "outside", [&](CImageInfo& i) { i.FillOutside(area, 0x11, 0x22, 0x33); },
-            [&](long x, long y) { return !isIn(area, x, y); }, 0);
+            [&](int x, int y) { return !isIn(area, x, y); }, 0);
         check(
             "all",
             [&](CImageInfo& i) {
                 i.FillOutside({0, 0, -1, 0}, 0x11, 0x22, 0x33);
             },
-            [&](long, long) { return true; }, 0);
+            [&](int, int) { return true; }, 0);
         check(
             "column", [&](CImageInfo& i) { i.FillColumn(9, 3, 4, value); },
-            [&](long x, long y) {
+            [&](int x, int y) {
                 return isIn({9, 3, 1, 4}, x, y);
             },
             1);
         check(
             "row", [&](CImageInfo& i) { i.FillRow(9, 3, 14, value); },
-            [&](long x, long y) {
+            [&](int x, int y) {
                 return isIn({9, 3, 14, 1}, x, y);
             },
             1);
@@ -190,8 +190,8 @@ TEST_F(Images, PastedPixelsAreClipped) {
             CImageInfo target = Noise(format);
             target.Paste(small, at.x, at.y);
             EXPECT_EQ(Read(target), Make(37, 11, format.spp,
-                                         [&](long x, long y, long sample) {
-                                             const long fromX = x - at.x, fromY = y - at.y;
+                                         [&](int x, int y, int sample) {
+                                             const int fromX = x - at.x, fromY = y - at.y;
                                              const bool isPasted = fromX >= 0 && fromX < 13 && fromY >= 0 && fromY < 5;
                                              return isPasted ? pasted.At(fromX, fromY, sample)
                                                              : before.At(x, y, sample);
@@ -204,7 +204,7 @@ TEST_F(Images, PastedPixelsAreClipped) {
 TEST_F(Images, AreTheSameWhenEveryPlaneIs) {
     for (const Format& format : kFormats) {
         const CImageInfo image = Noise(format);
-        for (long sample = 0; sample < format.spp; ++sample) {
+        for (int sample = 0; sample < format.spp; ++sample) {
             ImagePtr other = image.Clone();
             other->AlignLines(64); // other padding, same pixels
             EXPECT_TRUE(CImageInfo::IsSameImage(image, *other)) << format.name;
@@ -216,7 +216,7 @@ TEST_F(Images, AreTheSameWhenEveryPlaneIs) {
 }
 
 TEST_F(Images, HeadersFollowTheirFormat) {
-    const auto line = [](long width, long bps, long spp, long order) {
+    const auto line = [](int width, int bps, int spp, int order) {
         return CImageInfo::Aligned(width, 1, bps, spp, order);
     };
     EXPECT_EQ(line(10, 1, 1, 1).Sync(), 4);
@@ -224,12 +224,12 @@ TEST_F(Images, HeadersFollowTheirFormat) {
     EXPECT_EQ(line(10, 8, 3, 1).Sync(), 12);
     EXPECT_EQ(line(10, 8, 3, 1).GetLineBytes(), 36);
 
-    const struct { long sync, bps, after; } depths[] = {{12, 16, 24}, {100, 1, 12}, {90, 1, 12}};
+    const struct { int sync, bps, after; } depths[] = {{12, 16, 24}, {100, 1, 12}, {90, 1, 12}};
     for (const auto& each : depths) {
         CImageInfo image(10, each.sync, 3, 8, 1, 0);
         image.SetBps(each.bps);
         EXPECT_EQ(image.Sync(), each.after);
-        EXPECT_EQ(image.GetSize(), 3ul * each.after);
+        EXPECT_EQ(image.GetSize(), 3u * each.after);
     }
     const CImageInfo page = Noise(kGrey, 101, 51, 0);
     CImageInfo view = CImageInfo::View(page);
@@ -285,10 +285,10 @@ TEST_F(Images, WithoutMemoryTheImageStays) {
     EXPECT_EQ(ThrownCode([] { CImageInfo(100'000, 100'000, 100'000, 8, 1, 0); }), -4500) << "10 GB";
 }
 
-CImageInfoList Pieces(const CImageInfo& page, std::initializer_list<long> heights) {
+CImageInfoList Pieces(const CImageInfo& page, std::initializer_list<int> heights) {
     CImageInfoList list;
-    long first = 0;
-    for (const long height : heights) {
+    int first = 0;
+    for (const int height : heights) {
         CImageInfo view = CImageInfo::View(page);
         view.SetWindow(0, first, page.GetWidth(), height);
         list.AddTail(view.Clone());
@@ -302,7 +302,7 @@ TEST_F(Images, PiecesReadAsOneImage) {
     page.SetResolution(300, 200);
     CImageInfoList list = Pieces(page, {2, 4, 3});
     EXPECT_EQ(list.GetTotalLines(), 9);
-    unsigned long offset = 20;
+    unsigned offset = 20;
     EXPECT_EQ(list.FindPiece(offset), std::next(list.begin()));
     EXPECT_EQ(offset, 0u);
 

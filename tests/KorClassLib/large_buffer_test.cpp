@@ -21,37 +21,37 @@ protected:
         buffer.Read(text.data(), text.size());
         return text;
     }
-    static long Leftovers() {
+    static int Leftovers() {
         return std::distance(fs::directory_iterator(platform::HostPath("C:\\Windows\\Temp")), {});
     }
 };
 
-long MemoryInUse() { // bytes of this process that no file backs
+int MemoryInUse() { // bytes of this process that no file backs
     std::ifstream status("/proc/self/status");
     for (std::string word; status >> word;)
-        if (long kilobytes; word == "RssAnon:" && status >> kilobytes) return kilobytes * 1024;
+        if (int kilobytes; word == "RssAnon:" && status >> kilobytes) return kilobytes * 1024;
     return 0;
 }
 
 TEST_F(LargeBuffer, HoldsAPageOfAnySizeWithinItsMemory) {
-    constexpr unsigned long size = 300 << 20, limit = 5 << 20, step = 1'000'003;
+    constexpr unsigned size = 300 << 20, limit = 5 << 20, step = 1'000'003;
     std::vector<unsigned> noise(step / 4 + 1 + size / step);
     std::ranges::generate(noise, std::mt19937());
-    const auto piece = [&](unsigned long at) { return &noise[at / step]; }; // each begins elsewhere in the noise
+    const auto piece = [&](unsigned at) { return &noise[at / step]; }; // each begins elsewhere in the noise
     CLargeBuffer buffer;
     buffer.SetMemoryLimit(limit);
-    const long before = MemoryInUse();
-    long most = 0;
-    for (unsigned long at = 0; at < size; at += step) {
+    const int before = MemoryInUse();
+    int most = 0;
+    for (unsigned at = 0; at < size; at += step) {
         buffer.Write(piece(at), step);
         most = std::max(most, MemoryInUse() - before);
     }
     EXPECT_GE(buffer.GetSize(), size);
     EXPECT_GT(most, 1 << 20); // it is measured
-    EXPECT_LT(most, static_cast<long>(limit) + (1 << 20));
+    EXPECT_LT(most, static_cast<int>(limit) + (1 << 20));
     buffer.SetPointer(0);
     std::vector<char> read(step);
-    for (unsigned long at = 0; at < size; at += step) {
+    for (unsigned at = 0; at < size; at += step) {
         buffer.Read(read.data(), step);
         ASSERT_EQ(std::memcmp(read.data(), piece(at), step), 0) << at;
     }
@@ -59,7 +59,7 @@ TEST_F(LargeBuffer, HoldsAPageOfAnySizeWithinItsMemory) {
 }
 
 TEST_F(LargeBuffer, IsTheSameStreamInMemoryAndInTheFile) {
-    for (const unsigned long limit : {1000, 8}) {
+    for (const unsigned limit : {1000, 8}) {
         CLargeBuffer buffer;
         buffer.SetMemoryLimit(limit);
         buffer.Write("0123456789", 10);

@@ -14,7 +14,7 @@ protected:
         for (const platform::DrawCall& call : platform::Drawing()) {
             if (!only.empty() && only.find(call.name) == only.npos) continue;
             text += call.name;
-            for (const long number : call.numbers) text += " " + std::to_string(number);
+            for (const int number : call.numbers) text += " " + std::to_string(number);
             text += "\n";
         }
         return text;

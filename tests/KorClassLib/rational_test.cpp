@@ -7,7 +7,7 @@ std::string Text(const Rational& value) { return std::to_string(value.num) + "/"
 
 TEST(RationalTest, IsReducedAndKeptInRange) {
     const struct {
-        long num, den;
+        int num, den;
         const char* result;
     } cases[] = {{6, 4, "3/2"},
                  {12000, 254, "6000/127"},

@@ -3,7 +3,7 @@
 #include "tests/driver/settings_fixture.h"
 
 using testing::ElementsAre;
-using Codes = std::vector<long>;
+using Codes = std::vector<int>;
 
 class BarcodeTest : public SettingsTest {
 protected:
@@ -35,8 +35,8 @@ TEST_F(BarcodeTest, AreChosenInOneList) {
         types.SetDefault();
         change();
         EXPECT_EQ(types.Stored(), expected) << what;
-        EXPECT_EQ(+d.BarTypeCount, long(expected.size())) << what;
-        EXPECT_EQ(d.BarTypeCount.Stored(0), long(expected.size())) << what;
+        EXPECT_EQ(+d.BarTypeCount, int(expected.size())) << what;
+        EXPECT_EQ(d.BarTypeCount.Stored(0), int(expected.size())) << what;
     }
     types.SetDefault();
     d.BarcodeEnable = 0;
@@ -46,7 +46,7 @@ TEST_F(BarcodeTest, AreChosenInOneList) {
 }
 
 TEST_F(BarcodeTest, AreDescribedForTheLibrary) {
-    using Row = std::tuple<unsigned long, unsigned long, unsigned long>;
+    using Row = std::tuple<unsigned, unsigned, unsigned>;
     struct { const char* what; Codes types; std::function<void()> set; std::vector<Row> expected; } const cases[] = {
         {"unchecked digits are put out", {3, 4, 12, 15}, [] {}, {{3, 8, 0}, {4, 8, 0}, {12, 8, 4}, {15, 0, 0}}},
         {"Codabar with start and stop", {27},
@@ -56,13 +56,13 @@ TEST_F(BarcodeTest, AreDescribedForTheLibrary) {
         {"one add-on", {13, 22}, [&] { d.BarAddonUpc = 0; }, {{13, 2, 0}, {22, 0, 0}}},
     };
     for (const auto& [what, list, set, expected] : cases) {
-        d.BarTypeCount = long(list.size());
+        d.BarTypeCount = int(list.size());
         for (size_t i = 0; i < list.size(); ++i) types.SetLong(int(i), list[i]);
         set();
         const auto info = d.BuildBarcodeInfo();
         ASSERT_TRUE(info) << what;
         std::vector<Row> found;
-        for (unsigned long i = 0; i < info->dwBarTypeCount; ++i) {
+        for (unsigned i = 0; i < info->dwBarTypeCount; ++i) {
             const BAR_TYPE_INFO& each = info->lpBarTypeInfo[i];
             found.emplace_back(each.dwBarType, each.dwOptions, each.dwCodabarMethod);
         }

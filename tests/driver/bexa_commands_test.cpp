@@ -20,20 +20,20 @@ const std::string Answer = "what the scanner says";
 
 struct BexaCommands : StartedDriver {
     using Bytes = std::vector<std::uint8_t>;
-    Bytes Window(bool back = false, long samples = 0, long bits = 0, long biLevelMode = 0) {
+    Bytes Window(bool back = false, int samples = 0, int bits = 0, int biLevelMode = 0) {
         scanner.ForgetCommands();
         driver.SetWindow(back, samples, bits, 0, 0, biLevelMode);
         EXPECT_EQ(scanner.CommandNames(), "WINDOW");
         return scanner.Commands().back().data;
     }
-    std::map<std::string, Bytes> ScanModes(bool batch = false, long samples = 0) {
+    std::map<std::string, Bytes> ScanModes(bool batch = false, int samples = 0) {
         scanner.ForgetCommands();
         driver.DefineScanMode(batch, samples, 0);
         std::map<std::string, Bytes> pages;
         for (const auto& command : scanner.Commands()) pages[command.name] = command.data;
         return pages;
     }
-    void SetWindows(long front, long back) {
+    void SetWindows(int front, int back) {
         driver.WindowCountFront = front;
         driver.WindowCountBack = back;
     }
@@ -184,7 +184,7 @@ TEST_F(BexaCommands, ColoursOfEachWindow) {
     SetWindows(2, 2);
     driver.ScanType = 4;
     driver.m_bBothSides = true;
-    for (const long window : {1, 2, -1, -2}) {
+    for (const int window : {1, 2, -1, -2}) {
         driver.Window = window;
         driver.DropOut = window > 0 ? window : 1 - window;
     }
@@ -192,7 +192,7 @@ TEST_F(BexaCommands, ColoursOfEachWindow) {
     const Bytes page = ScanModes()["MODE 36"];
     EXPECT_EQ(page[11], 2);
     EXPECT_EQ(page[12], 3);
-    EXPECT_EQ(long(driver.Window), -2);
+    EXPECT_EQ(int(driver.Window), -2);
     const Bytes colour = ScanModes(false, 3)["MODE 36"];
     EXPECT_EQ(colour[11] + colour[12], 0);
 }

@@ -6,17 +6,17 @@ using namespace testing;
 
 namespace {
 struct BexaGeometry : StartedDriver {
-    AreaPixels PageField(const PaperPixels& paper, long resolution2 = 0) {
+    AreaPixels PageField(const PaperPixels& paper, int resolution2 = 0) {
         ImageTerritoryInfo t;
         driver.GetScanPageField(t, paper, {}, 300, false, resolution2);
         return {t.TrueImageXPositionPLUS, t.TrueImageYPositionPLUS, t.TrueImageWidthPLUS, t.TrueImageLengthPLUS};
     }
-    std::pair<long, long> ImageField(const PaperPixels& paper, bool asFed = false) {
+    std::pair<int, int> ImageField(const PaperPixels& paper, bool asFed = false) {
         ImageTerritoryInfo t;
         driver.GetScanImageField(t, paper, {}, 300, asFed, 0);
         return {t.ImageWidthPLUS, t.ImageLengthPLUS};
     }
-    void SetMargin(long millimetres) {
+    void SetMargin(int millimetres) {
         driver.Margin = 1;
         driver.Marginmm = millimetres;
     }
@@ -28,7 +28,7 @@ TEST_F(BexaGeometry, PagesAreFedCentred) {
     SetMargin(5);
     EXPECT_EQ(PageField(Letter), (AreaPixels{466, -59, 2668, 3418}));
     EXPECT_EQ(PageField(Letter, 200), (AreaPixels{467, -58, 2666, 3416}));
-    EXPECT_EQ(ImageField(Letter), std::pair(2668l, 3418l));
+    EXPECT_EQ(ImageField(Letter), std::pair(2668, 3418));
 
     driver.TagAutoSize = 1; // the whole sheet, and no margin
     EXPECT_EQ(PageField(Letter), (AreaPixels{525, 0, 2550, 3300}));
@@ -40,7 +40,7 @@ TEST_F(BexaGeometry, WindowsTurnWithThePage) {
     driver.ImageWidthInch = 2;
     driver.ImageLengthInch = 3;
     EXPECT_EQ(PageField(Letter), (AreaPixels{825, 0, 600, 900}));
-    EXPECT_EQ(ImageField(Letter), std::pair(600l, 900l));
+    EXPECT_EQ(ImageField(Letter), std::pair(600, 900));
 }
 
 TEST_F(BexaGeometry, FoundAreaTakesThePlaceOfTheWindow) {
@@ -61,9 +61,9 @@ TEST_F(BexaGeometry, FoundAreaTakesThePlaceOfTheWindow) {
     found.Width = 4;
     found.Length = 5;
     found.bValid = true;
-    EXPECT_EQ(ImageField(Letter), std::pair(1200l, 1500l));
+    EXPECT_EQ(ImageField(Letter), std::pair(1200, 1500));
     driver.m_nWindowRotation = 90;
-    EXPECT_EQ(ImageField(Letter), std::pair(1500l, 1200l));
+    EXPECT_EQ(ImageField(Letter), std::pair(1500, 1200));
 }
 
 TEST_F(BexaGeometry, PaperSizes) {
@@ -90,7 +90,7 @@ TEST_F(BexaGeometry, LinesAndReads) {
 
     driver.BitsPerSample = 8;
     driver.PageSize = "A4 - 210 x 297 mm";
-    const auto read = [&](long budget) { return driver.ReadTransferByteCalc(budget, {.resolution = 300}); };
+    const auto read = [&](int budget) { return driver.ReadTransferByteCalc(budget, {.resolution = 300}); };
     EXPECT_EQ(read(1 << 20).dwLineBytes, 2480u);
     EXPECT_EQ(read(1 << 20).dwLines, 420u);
     for (const auto& [fit, lines] : {std::pair{1, 1u}, {2, 2u}, {3, 2u}, {5, 4u}, {10, 8u}})

@@ -44,9 +44,9 @@ TEST_F(BexaPanel, StopKeyEndsTheScanOrKeepsTheNextPageBack) {
 TEST_F(BexaPanel, MultiFeedKeyIsASetting) {
     scanner.HoldKeys({.manualFeed = true});
     scanner.SetFault({"PANEL", {0xB, 0x80, 0}});
-    for (const long value : {0, 1}) { // the first reading fails, and the setting stays
+    for (const int value : {0, 1}) { // the first reading fails, and the setting stays
         driver.ScanReadPanel();
-        EXPECT_EQ(long(driver.NotSeparateButton), value);
+        EXPECT_EQ(int(driver.NotSeparateButton), value);
     }
 }
 
@@ -57,8 +57,8 @@ TEST_F(BexaPanel, WaitsForAScannerThatIsNotReady) {
         const int answer = driver.TestUnitReadyWait();
         return std::pair(answer, GetTickCount() - start);
     };
-    EXPECT_EQ(ask(1), std::pair(0, 100ul));
-    EXPECT_EQ(ask(4), std::pair(-4400, 1500ul));
+    EXPECT_EQ(ask(1), std::pair(0, 100u));
+    EXPECT_EQ(ask(4), std::pair(-4400, 1500u));
 }
 
 TEST_F(BexaPanel, OperatorMayDenyThePaper) {

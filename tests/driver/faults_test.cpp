@@ -21,7 +21,7 @@ void WatchCase(std::string name) {
 
 struct ScanResult {
     std::string pages; // the grey of each
-    long error = 0;
+    int error = 0;
     bool operator==(const ScanResult&) const = default;
 };
 void PrintTo(const ScanResult& result, std::ostream* out) { *out << result.pages << "error " << result.error; }
@@ -33,7 +33,7 @@ class SmallScans : public ScanningHost {
 public:
     explicit SmallScans(bool ahead) {
         SetResolution(100);
-        const std::pair<int, long> settings[] = {{277, 1}, {258, 8}, {1300, 4}, {256, 104}, {257, 50}, {1293, ahead}};
+        const std::pair<int, int> settings[] = {{277, 1}, {258, 8}, {1300, 4}, {256, 104}, {257, 50}, {1293, ahead}};
         for (const auto& [id, value] : settings) Set(id, value);
         platform::FreezeClock();
     }
@@ -58,7 +58,7 @@ public:
         PutSheets();
         ScanResult result;
         while (result.error == 0) {
-            const long answer = AskForPaper();
+            const int answer = AskForPaper();
             if (answer == 1) break;
             result.error = answer < 0 ? answer : ScanPage();
             if (result.error == 0) result.pages += NamePage();
@@ -71,7 +71,7 @@ public:
         ModuleRecord level{};
         char block[1000];
         while (AskForPaper() == 2) {
-            for (const long message : {0x511, 0x512, 0x513, 0x603})
+            for (const int message : {0x511, 0x512, 0x513, 0x603})
                 if (happened || Send(message, 0, &level) < 0) return;
             while (!happened && Send(0x602, sizeof block, block) >= 0) {}
             if (happened) return;
@@ -82,7 +82,7 @@ public:
 private:
     std::string NamePage() {
         if (page.data.size() != page.LineBytes() * page.tags[257] || page.data.empty()) return "incomplete ";
-        if (std::ranges::count(page.data, page.data[0]) != long(page.data.size())) return "mixed ";
+        if (std::ranges::count(page.data, page.data[0]) != int(page.data.size())) return "mixed ";
         return std::to_string(page.tags[262] == 0 ? 255 - page.data[0] : page.data[0]) + " ";
     }
 };
@@ -108,7 +108,7 @@ template <class Try> void AtEachCommand(const std::string& what, Try tryCommand)
 struct Failure {
     const char* name;
     platform::Sense sense;
-    long code;
+    int code;
 };
 void PrintTo(const Failure& failure, std::ostream* out) { *out << failure.name; }
 constexpr Failure Failures[] = {
@@ -157,7 +157,7 @@ INSTANTIATE_TEST_SUITE_P(Scan, Faults, testing::Combine(testing::ValuesIn(Failur
     });
 
 TEST(HungCommands, AreGivenUp) {
-    constexpr long TimeOut = -4410;
+    constexpr int TimeOut = -4410;
     SmallScans host(false);
     EXPECT_EQ(host.Scan(), Complete);
     std::set<std::string> names;
@@ -175,7 +175,7 @@ TEST(HungCommands, AreGivenUp) {
 }
 
 TEST(FaultsAtStartAndEnd, LeaveAScannerThatCanBeOpened) {
-    constexpr long NoScanner = -4536;
+    constexpr int NoScanner = -4536;
     for (const Failure& failure : Failures) {
         AtEachCommand(failure.name, [&](auto isIt, const std::string& command) {
             platform::Reset();
@@ -184,8 +184,8 @@ TEST(FaultsAtStartAndEnd, LeaveAScannerThatCanBeOpened) {
                 if (isIt(name)) platform::TheScanner().SetFault({name, failure.sense});
             });
             ModuleRecord creation{PixMain};
-            PixMain(nullptr, 0x510, 0, reinterpret_cast<long>(&creation));
-            const long answer = PixMain(creation.instance, 0x520, 0, 0) >> 16;
+            PixMain(nullptr, 0x510, 0, reinterpret_cast<intptr_t>(&creation));
+            const int answer = PixMain(creation.instance, 0x520, 0, 0) >> 16;
             EXPECT_THAT(answer, testing::AnyOf(0, NoScanner, failure.code)) << command;
             EXPECT_EQ(PixMain(creation.instance, 0x530, 0, 0), 0) << command;
         });
@@ -195,7 +195,7 @@ TEST(FaultsAtStartAndEnd, LeaveAScannerThatCanBeOpened) {
 
 // A filter thread that cannot start ends its own scan, and no other. The next page comes without a question for paper.
 TEST(MissingImageLibrary, EndsOneScan) {
-    constexpr long NoLibrary = -4702;
+    constexpr int NoLibrary = -4702;
     SmallScans host(false);
     for (int scan = 0; scan < 10; ++scan) {
         host.PutSheets();
@@ -217,11 +217,11 @@ TEST(WaitingForPaper, TakesTheLastSheetToo) {
 // ---- The host or the operator ends the scan at each command ----
 
 std::atomic<bool> g_Happened;
-long CancelWhenHappened() { return g_Happened ? -4526 : 0; }
+int CancelWhenHappened() { return g_Happened ? -4526 : 0; }
 
 struct Interruption {
     const char* name;
-    std::vector<long> messages; // none: the scan comes to its end by itself
+    std::vector<int> messages; // none: the scan comes to its end by itself
     bool cancelsWait = false;
 };
 void PrintTo(const Interruption& interruption, std::ostream* out) { *out << interruption.name; }
@@ -231,11 +231,11 @@ class Interruptions : public testing::TestWithParam<std::tuple<Interruption, boo
 TEST_P(Interruptions, LeaveADriverThatScans) {
     const auto& [interruption, ahead] = GetParam();
     constexpr int YieldProc = 1299;
-    constexpr long EndDriver = 0x530;
+    constexpr int EndDriver = 0x530;
     const bool cancelsWait = interruption.cancelsWait;
     const auto start = [&, ahead = ahead] {
         auto host = std::make_unique<SmallScans>(ahead);
-        if (cancelsWait) host->Set(YieldProc, reinterpret_cast<long>(CancelWhenHappened));
+        if (cancelsWait) host->Set(YieldProc, reinterpret_cast<intptr_t>(CancelWhenHappened));
         return host;
     };
     auto host = start();
@@ -247,12 +247,12 @@ TEST_P(Interruptions, LeaveADriverThatScans) {
             usleep(300); // the host's thread may come first
         });
         host->ScanUntil(g_Happened);
-        for (const long message : messages) {
+        for (const int message : messages) {
             if (message == EndDriver) {
                 host->End();
                 continue;
             }
-            const long answer = host->Send(message);
+            const int answer = host->Send(message);
             EXPECT_TRUE(answer == 0 || (cancelsWait && answer == -4526)) << std::hex << message << ": " << answer;
         }
         host->scanner.BeforeCommand({});

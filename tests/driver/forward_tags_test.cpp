@@ -24,7 +24,7 @@ struct PageDescription : StartedDriver {
         }
         return record;
     }
-    std::map<int, long> sent;
+    std::map<int, int> sent;
 };
 
 TEST_F(PageDescription, GreyPage) {
@@ -35,8 +35,8 @@ TEST_F(PageDescription, GreyPage) {
     EXPECT_EQ(sent[257], 2338);
     EXPECT_EQ(tags->lTrueImageWidth, 1653);
     EXPECT_EQ(tags->lTransferWidthSync, 1653);
-    EXPECT_EQ(tags->lScannerState, 0x7000900ul);
-    EXPECT_EQ(tags->lScannerState2, 0ul);
+    EXPECT_EQ(tags->lScannerState, 0x7000900u);
+    EXPECT_EQ(tags->lScannerState2, 0u);
     EXPECT_EQ(tags->lBrightness, 128);
     EXPECT_EQ(tags->lContrast, 4);
 }
@@ -63,7 +63,7 @@ TEST_F(PageDescription, EnhancedTextComesInBytes) {
     EXPECT_EQ(tags->lBitsPerSample, 8);
     EXPECT_EQ(tags->lTrueBitsPerSample, 1);
     EXPECT_EQ(tags->lPhotometricInterpretation, 1);
-    EXPECT_EQ(tags->lScannerState & 0x41000, 0x40000ul);
+    EXPECT_EQ(tags->lScannerState & 0x41000, 0x40000u);
     FilterParameter parameter;
     driver.SetupImageParameter(parameter, {.keepPixelBytes = true});
     EXPECT_EQ(parameter.BitsPerSample, 1);
@@ -71,11 +71,11 @@ TEST_F(PageDescription, EnhancedTextComesInBytes) {
 }
 
 TEST_F(PageDescription, PageBehindASeparatorSheetKeepsItsForm) {
-    constexpr long PatchI = 24;
+    constexpr int PatchI = 24;
     driver.PatchcodeEnable = 1;
     driver.m_ReScanPatchResult.bBatchSep = true;
     driver.m_PatchResult.lCode = PatchI;
-    const long width = Forward()->lTrueImageWidth;
+    const int width = Forward()->lTrueImageWidth;
     driver.XResolution = 100;
     EXPECT_EQ(Forward()->lTrueImageWidth, width);
     EXPECT_EQ(Forward()->lTrueImageWidth, width / 2);

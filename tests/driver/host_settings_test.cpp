@@ -4,9 +4,9 @@
 
 class HostSettingsTest : public SettingsTest {
 protected:
-    long Get(int id) { // as a host asks for it
-        long value = -1;
-        PixMain(m_Record, 0x310, id, reinterpret_cast<long>(&value));
+    int Get(int id) { // as a host asks for it
+        int value = -1;
+        PixMain(m_Record, 0x310, id, reinterpret_cast<intptr_t>(&value));
         return value;
     }
 };
@@ -51,7 +51,7 @@ TEST_F(HostSettingsTest, UserBrightnessFoldsSwitchAndLevelForEachSide) {
     EXPECT_EQ(+d.BrightnessFront, 100);
 
     d.SpreadBrightnessToWindows();
-    for (const long window : {-2, -1, 1, 2}) {
+    for (const int window : {-2, -1, 1, 2}) {
         d.Window = window;
         EXPECT_EQ(+d.BrightnessManual, window < 0 ? 50 : 100) << window;
     }
@@ -66,7 +66,7 @@ TEST_F(HostSettingsTest, UserBrightnessFoldsSwitchAndLevelForEachSide) {
 
 TEST_F(HostSettingsTest, TwainBrightnessIsTheDriversInAnotherMeasure) {
     d.Mode = 0x101;
-    struct { Rational threshold; long brightness; } const cases[] = {
+    struct { Rational threshold; int brightness; } const cases[] = {
         {128, 128}, {0, 1}, {255, 255}, {100, 101}, {{9961, 100}, 100}};
     for (const auto& [threshold, brightness] : cases) {
         d.TwainBrightness = threshold;
@@ -93,8 +93,8 @@ TEST_F(HostSettingsTest, JpegQualityHasOneValueUnderTwoNames) {
 
 TEST_F(HostSettingsTest, HostsKnowTheWayOfFeedingByAnotherNumber) {
     constexpr int Own = 2140, ForHosts = 0x1061;
-    const auto send = [&](long message, long parameter1, void* parameter2) {
-        return PixMain(m_Record, message, parameter1, reinterpret_cast<long>(parameter2)) >> 16;
+    const auto send = [&](int message, intptr_t parameter1, void* parameter2) {
+        return PixMain(m_Record, message, parameter1, reinterpret_cast<intptr_t>(parameter2)) >> 16;
     };
     char text[32] = "";
     unsigned short count = 0, length = 0;
@@ -106,25 +106,25 @@ TEST_F(HostSettingsTest, HostsKnowTheWayOfFeedingByAnotherNumber) {
         EXPECT_EQ(length, sizeof "Manual Feeding") << id;
         EXPECT_EQ(send(0x413, id | 1 << 16, text), 0) << id;
         EXPECT_STREQ(text, "Manual Feeding") << id;
-        EXPECT_EQ(send(0x312, id | static_cast<long>(sizeof text) << 16, text), 0) << id;
+        EXPECT_EQ(send(0x312, id | static_cast<int>(sizeof text) << 16, text), 0) << id;
         EXPECT_STREQ(text, "Standard Feeding") << id;
     }
 
     // A section's name may lie at an address that ends in such a number.
     std::vector<char> memory(0x20000);
-    const auto start = reinterpret_cast<unsigned long>(memory.data());
+    const auto start = reinterpret_cast<uintptr_t>(memory.data());
     char* const section = memory.data() + ((ForHosts - start) & 0xFFFF);
     lstrcpyA(section, "Mine");
-    EXPECT_EQ(send(0x346, reinterpret_cast<long>(section), const_cast<char*>("C:\\own.ini")), 0);
+    EXPECT_EQ(send(0x346, reinterpret_cast<intptr_t>(section), const_cast<char*>("C:\\own.ini")), 0);
     EXPECT_EQ(GetPrivateProfileIntA("Mine", "ScanType", -1, "C:\\own.ini"), 3u);
 }
 
 TEST_F(HostSettingsTest, PageSizeOfTwainHostsIsTheSizeOfTheImage) {
-    long info;
-    PixMain(m_Record, 0x315, 1294, reinterpret_cast<long>(&info));
+    int info;
+    PixMain(m_Record, 0x315, 1294, reinterpret_cast<intptr_t>(&info));
     d.TagAutoSize = 1;
-    const long widest = Get(256), longest = Get(257);
-    PixMain(m_Record, 0x320, 1294, reinterpret_cast<long>("A5 - 148 x 210 mm"));
+    const int widest = Get(256), longest = Get(257);
+    PixMain(m_Record, 0x320, 1294, reinterpret_cast<intptr_t>("A5 - 148 x 210 mm"));
     EXPECT_EQ(Get(256), +d.ImageWidth);
     EXPECT_EQ(Get(257), +d.ImageLength);
     EXPECT_LT(+d.ImageLength, longest);
@@ -149,7 +149,7 @@ TEST_F(HostSettingsTest, ASettingMadeOfOthersComesBackWithThem) {
     d.Contrast = 2;
     for (const auto& [id, value] : {std::pair(d.Brightness.GetTagId(), -3), {d.Contrast.GetTagId(), 6},
                                     {d.ScanType.GetTagId(), 4}, {Feeding, 1}}) {
-        const long before = Get(id);
+        const int before = Get(id);
         PixMain(m_Record, 0x343, id, 0);
         PixMain(m_Record, 0x321, id, value);
         EXPECT_EQ(Get(id), value) << id;
@@ -172,7 +172,7 @@ TEST_F(HostSettingsTest, OnlyListsMayBeEmpty) {
 
 TEST_F(HostSettingsTest, WindowListNamesWhatEachWindowHasForItself) {
     EXPECT_EQ(d.WindowIndexedTags.Stored(),
-              (std::vector<long>{1711, 282, 283, 277, 258, 259, 1280, 1282, 1281, 4880, 5149, 1851, 1823, 1410}));
+              (std::vector<int>{1711, 282, 283, 277, 258, 259, 1280, 1282, 1281, 4880, 5149, 1851, 1823, 1410}));
     d.WindowIndexedTags.SetLength(1);
     d.WindowIndexedTags = 5;
     EXPECT_EQ(d.WindowIndexedTags.GetLength(), 14);

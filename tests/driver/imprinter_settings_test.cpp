@@ -43,7 +43,7 @@ TEST_F(ImprinterTest, TextIsWrittenAsTheScannerReadsIt) {
     }
 
     d.EndorserString = "\\";
-    struct { long setting; int language; const char* scanner; } const backslashes[] = {
+    struct { int setting; int language; const char* scanner; } const backslashes[] = {
         {0, 1033, "\\\\"}, {0, 1041, "\x7F"}, {1, 1041, "\\\\"}, {2, 1033, "\x7F"}};
     for (const auto& [setting, language, scanner] : backslashes) {
         d.EndorserBackSlashChar = setting;
@@ -58,20 +58,20 @@ TEST(ImprinterCounters, AreReadBackFromTheScannersText) {
         std::string text;
         std::string GetImprinterFormat() override { return text.empty() ? (ThrowError(-4400), "") : text; }
     } d;
-    struct { const char* text; int count; long counter1, counter2; } const cases[] = {
+    struct { const char* text; int count; int counter1, counter2; } const cases[] = {
         {"ABC", 0, -1, -2},          {"ABC[00012]", 1, 12, -2},      {"[007.012]", 2, 12, 7}, {"[1][2]", 1, 2, -2},
         {"[.5][5.][]x[", 0, -1, -2}, {"[007]\\[5\\]", 1, 7, -2},     {"A\\[12]", 1, 12, -2},  {"[-3]", 0, -1, -2},
         {"[[5]", 1, 5, -2},          {"\\TIME[000000009]", 1, 9, -2}};
     for (const auto& [text, count, counter1, counter2] : cases) {
         d.text = text;
         int found = 0;
-        long first = -1, second = -2;
+        int first = -1, second = -2;
         EXPECT_TRUE(d.GetEndorserCounterDigits(found, first, second));
         EXPECT_EQ(std::tuple(found, first, second), std::tuple(count, counter1, counter2)) << text;
     }
     d.text.clear();
     int count = 5;
-    long counter = 5;
+    int counter = 5;
     EXPECT_FALSE(d.GetEndorserCounterDigits(count, counter, counter));
     EXPECT_EQ(count + counter, 10);
 }
@@ -88,7 +88,7 @@ TEST_F(ImprinterTest, CountsFromTheStartThatIsSetOrComesBack) {
         PixMain(m_Record, 0x345, restored, 0);
         EXPECT_EQ(d.GetImprinterFormat(), "[005]") << restored;
     }
-    PixMain(m_Record, 0x320, Start, reinterpret_cast<long>("77"));
+    PixMain(m_Record, 0x320, Start, reinterpret_cast<intptr_t>("77"));
     EXPECT_EQ(d.GetImprinterFormat(), "[077]");
 }
 

@@ -15,8 +15,8 @@ struct OneStreamDriver : BexaDriver {
 struct ScanParts : StartedDriver {
     ScanParts() { driver.m_qScan.SetMaxBytes(0x10000000); }
     // {id, value} of the long settings in the scan's queue, and {0, bytes} of data
-    std::vector<std::pair<int, long>> TakeQueue() {
-        std::vector<std::pair<int, long>> found;
+    std::vector<std::pair<int, int>> TakeQueue() {
+        std::vector<std::pair<int, int>> found;
         while (const MsgPtr message = driver.m_qScan.SDKScanAheadQueueC::GetBuffer(SDKQueueC::AtOnce)) {
             if (const auto* const tag = dynamic_cast<const SDKMsgTagLongC*>(message.get()))
                 found.emplace_back(tag->m_wTagId, tag->m_lValue);
@@ -67,9 +67,9 @@ TEST(OneStream, IsPartedIntoItsSides) {
 
 // A patch code, the mode of separation, and what becomes of the page
 TEST_F(ScanParts, SeparatorSheets) {
-    constexpr long PatchII = 9, PatchTransfer = 11;
-    struct Case { long code, kind; bool isTwain; int ending; std::vector<std::pair<int, long>> told; };
-    const std::vector<std::pair<int, long>> separator{{2099, 0}, {1448, 1}, {2099, 0}, {256, 3600}, {257, 1}, {286, 0},
+    constexpr int PatchII = 9, PatchTransfer = 11;
+    struct Case { int code, kind; bool isTwain; int ending; std::vector<std::pair<int, int>> told; };
+    const std::vector<std::pair<int, int>> separator{{2099, 0}, {1448, 1}, {2099, 0}, {256, 3600}, {257, 1}, {286, 0},
                                                       {287, 0},  {258, 1},  {277, 1},  {0, 452},    {1447, 2}};
     const Case cases[] = {{PatchTransfer, 1, false, 0, {{1447, 1}}}, {PatchII, 2, false, -4464, separator},
                           {PatchII, 2, true, -4522, separator}};
@@ -103,7 +103,7 @@ TEST_F(ScanParts, ScanAreaOfAWindowComesBack) {
     const BatchScanSize area{1, 2, 3, 4, 300, 300}, back{{1, 2}, 1, 2, 3, 300, 300};
     driver.m_lpBatchScanSize = {area, area, back};
     driver.WindowCountFront = 2;
-    const auto restore = [&](long window) {
+    const auto restore = [&](int window) {
         driver.RestoreScanArea(window);
         return Rational(driver.ImageLengthInch).IntegerPart();
     };
@@ -121,10 +121,10 @@ TEST(Rotation, OfAreasOnAPage) {
         RotateRect(100, 200, area, degrees);
         return std::array{area.left, area.top, area.right, area.bottom};
     };
-    EXPECT_EQ(turned(0), (std::array{10l, 20l, 30l, 60l}));
-    EXPECT_EQ(turned(90), (std::array{140l, 10l, 180l, 30l}));
-    EXPECT_EQ(turned(180), (std::array{70l, 140l, 90l, 180l}));
-    EXPECT_EQ(turned(270), (std::array{20l, 70l, 60l, 90l}));
+    EXPECT_EQ(turned(0), (std::array{10, 20, 30, 60}));
+    EXPECT_EQ(turned(90), (std::array{140, 10, 180, 30}));
+    EXPECT_EQ(turned(180), (std::array{70, 140, 90, 180}));
+    EXPECT_EQ(turned(270), (std::array{20, 70, 60, 90}));
     EXPECT_EQ(OrientationToDegrees(4), 270);
     EXPECT_EQ(OrientationToDegrees(5), 0);
 

@@ -1,4 +1,5 @@
 // Each way to scan pages, from the feeder to the host: what arrives is the picture on the sheet.
+#include "tests/project_files.h"
 #include "driver/tagdefs/page_size_store.h"
 #include "host/page.h"
 #include "platform/scanner_testing.h"
@@ -13,7 +14,7 @@
 #include <sstream>
 #include <thread>
 
-extern "C" long PixMain(InstanceRecord* record, long message, long parameter1, long parameter2);
+extern "C" int PixMain(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2);
 
 namespace {
 using namespace host;
@@ -105,7 +106,7 @@ std::string Difference(const Page& page, const Sheet& sheet, Side side, const Lo
 // ---- The host ----
 
 const TagList& Tags() {
-    static const TagList tags(PROJECT_FOLDER "/host/tags.tsv");
+    static const TagList tags(ProjectFile("host/tags.tsv"));
     return tags;
 }
 

@@ -10,8 +10,8 @@ namespace {
 class PageSizeStoreTest : public testing::Test {
 protected:
     PageSizeStoreTest() { platform::Reset(); }
-    std::vector<std::pair<std::string, long>> Places() const {
-        std::vector<std::pair<std::string, long>> places;
+    std::vector<std::pair<std::string, int>> Places() const {
+        std::vector<std::pair<std::string, int>> places;
         for (const StoredPageSize& size : store.Read()) places.emplace_back(size.name, size.index);
         return places;
     }

@@ -1,4 +1,5 @@
 // Every setting of the driver against the list that its programs share
+#include "tests/project_files.h"
 #include "sdklib/driver_entry.h"
 #include "tests/driver/started_driver.h"
 #include <fstream>
@@ -9,7 +10,7 @@ class Registry : public testing::TestWithParam<const char*> {
 protected:
     Registry() {
         StartedDriver::Install(GetParam());
-        PixMain(nullptr, 0x510, 0, reinterpret_cast<long>(&m_Creation));
+        PixMain(nullptr, 0x510, 0, reinterpret_cast<intptr_t>(&m_Creation));
         PixMain(m_Creation.instance, 0x520, 0, 0);
     }
     ~Registry() override { PixMain(m_Creation.instance, 0x530, 0, 0); }
@@ -29,7 +30,7 @@ TEST_P(Registry, HasEverySettingOfTheList) {
     SDK_DRIVERC& d = static_cast<SDK_DRIVERC&>(*m_Creation.instance->driver);
     ASSERT_TRUE(d.m_bDriverStarted);
     d.EnableImageSteps(true);
-    std::ifstream list(PROJECT_FOLDER "/host/tags.tsv");
+    std::ifstream list(ProjectFile("host/tags.tsv"));
     std::string line;
     std::getline(list, line);
     size_t number = 0;

@@ -75,7 +75,7 @@ TEST_F(ScanAreaTest, OrientationsShowEachOther) {
 TEST_F(ScanAreaTest, LengthsAreShownInTheUsersUnit) {
     d.XPositionInch = Rational(3, 2);
     d.Marginmm = 10;
-    const struct { long unit; const char *position, *margin; } shown[] = {
+    const struct { int unit; const char *position, *margin; } shown[] = {
         {0, "450", "118 "}, {1, "1 1/2\"", "0.39\""}, {2, "3.81cm", "1.0cm"}};
     for (const auto& [unit, position, margin] : shown) {
         d.Units = unit;

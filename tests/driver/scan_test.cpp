@@ -32,10 +32,10 @@ TEST(Scan, OnePage) {
         0xCC, 0x80, 0x80, 0x80, 2, 8, 0, 0, 0x20}));
 
     EXPECT_EQ(host.page.data.size(), 3'864'714u);
-    std::vector<long> blocks(59, 65'535);
+    std::vector<int> blocks(59, 65'535);
     blocks.back() = 63'684;
     EXPECT_EQ(host.page.blocks, blocks);
-    const std::pair<int, long> told[] = {{256, 1653}, {257, 2338}, {258, 8},   {259, 1},  {262, 0},  {266, 1},
+    const std::pair<int, int> told[] = {{256, 1653}, {257, 2338}, {258, 8},   {259, 1},  {262, 0},  {266, 1},
                                          {277, 1},    {282, 200},  {283, 200}, {1447, 0}, {1690, 0}, {1791, 0}};
     for (const auto& [id, value] : told)
         EXPECT_EQ(host.page.tags[id], value) << id;
@@ -76,7 +76,7 @@ TEST(Scan, SettingsChangedAfterTheQuestionForPaperAreForTheLoadedSheet) {
 
 TEST(Scan, AskingForADocumentLosesNoSheet) {
     constexpr int DocumentDetected = 1837;
-    for (const long ahead : {0, 1}) {
+    for (const int ahead : {0, 1}) {
         ScanningHost host;
         host.SetResolution(100);
         host.Set(ScanAheadTag, ahead);
@@ -101,7 +101,7 @@ TEST(ScanThreads, KeepTheSettingsThatTheScanBeganWith) {
     ScanningHost host;
     host.SetResolution(100);
     host.Set(ScanAheadTag, 1);
-    const long width = host.Get(256), length = host.Get(257);
+    const int width = host.Get(256), length = host.Get(257);
     AddSheets(host, 8); // more than are scanned without the host
     for (int page = 0; page < 8; ++page) {
         EXPECT_EQ(host.AskForPaper(), 2);
@@ -122,13 +122,13 @@ TEST(ScanThreads, KeepTheSettingsThatTheScanBeganWith) {
 
 TEST(Scan, OtherWaysOfFeedingAndOtherHosts) {
     constexpr int ManualFeed = 2140;
-    constexpr long ByHand = 1, Automatic = 3, OneSide = 3, BothSides = 4;
-    const struct { long feeding, sides; bool isTwain; } cases[] = {
+    constexpr int ByHand = 1, Automatic = 3, OneSide = 3, BothSides = 4;
+    const struct { int feeding, sides; bool isTwain; } cases[] = {
         {0, BothSides, true}, {ByHand, OneSide, false}, {Automatic, OneSide, false}, {Automatic, BothSides, true}};
     for (const auto& [feeding, sides, isTwain] : cases) {
         SCOPED_TRACE(testing::Message() << "feeding " << feeding << ", TWAIN " << isTwain);
         ScanningHost host;
-        long info = 0;
+        int info = 0;
         if (isTwain) host.Send(0x315, 277, &info); // only they ask for it
         host.SetResolution(100);
         host.Set(ScanTypeTag, sides);
@@ -158,7 +158,7 @@ TEST(Scan, AnotherDriverOfTheHostLeavesTheSheetAlone) {
     AddSheets(host, 2);
     EXPECT_EQ(host.AskForPaper(), 2);
     ModuleRecord other{PixMain};
-    PixMain(nullptr, 0x510, 0, reinterpret_cast<long>(&other));
+    PixMain(nullptr, 0x510, 0, reinterpret_cast<intptr_t>(&other));
     EXPECT_EQ(PixMain(other.instance, 0x520, 0, 0), 0);
     EXPECT_EQ(host.ScanPage(), 0);
     PixMain(other.instance, 0x530, 0, 0);
@@ -168,7 +168,7 @@ TEST(Scan, AnotherDriverOfTheHostLeavesTheSheetAlone) {
 
 // Of the sheets that have left the feeder none goes into the tray unscanned; the others stay where they are.
 TEST(Scan, StopKeyOfTheScanner) {
-    for (const long ahead : {0, 1}) {
+    for (const int ahead : {0, 1}) {
         ScanningHost host;
         host.SetResolution(100);
         host.Set(ScanAheadTag, ahead);

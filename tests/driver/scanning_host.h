@@ -8,9 +8,9 @@
 #include <gtest/gtest.h>
 
 struct DeliveredPage {
-    std::map<int, long> tags; // as the driver tells its next module
+    std::map<int, int> tags; // as the driver tells its next module
     std::vector<unsigned char> data;
-    std::vector<long> blocks; // what each question for data brought
+    std::vector<int> blocks; // what each question for data brought
 
     size_t LineBytes() { return (size_t(tags[256]) * tags[277] * tags[258] + 7) / 8; }
 };
@@ -23,7 +23,7 @@ public:
         m_Record = creation.instance;
         EXPECT_EQ(Send(0x520), 0);
         ModuleRecord next{Receive, 0, reinterpret_cast<InstanceRecord*>(this), 0};
-        Send(0x110, reinterpret_cast<long>(&next));
+        Send(0x110, reinterpret_cast<intptr_t>(&next));
         scanner.ForgetCommands();
     }
     ~ScanningHost() { End(); }
@@ -35,51 +35,51 @@ public:
     }
 
     // 0 or above: an answer; else the error's code
-    long Send(long message, long parameter1 = 0, const void* parameter2 = nullptr) {
-        const long answer = PixMain(m_Record, message, parameter1, reinterpret_cast<long>(parameter2));
+    int Send(int message, intptr_t parameter1 = 0, const void* parameter2 = nullptr) {
+        const int answer = PixMain(m_Record, message, parameter1, reinterpret_cast<intptr_t>(parameter2));
         return answer < 0 ? answer >> 16 : answer;
     }
-    void Set(int id, long value) { EXPECT_EQ(Send(0x321, id, reinterpret_cast<void*>(value)), 0) << id; }
+    void Set(int id, intptr_t value) { EXPECT_EQ(Send(0x321, id, reinterpret_cast<void*>(value)), 0) << id; }
     void SetText(int id, const char* text) { EXPECT_EQ(Send(0x320, id, text), 0) << id; }
-    void SetResolution(long dpi) {
-        const long value[] = {dpi, 1};
+    void SetResolution(int dpi) {
+        const int value[] = {dpi, 1};
         EXPECT_EQ(Send(0x322, 282, value), 0);
     }
-    long Get(int id) {
-        long value = -1;
+    int Get(int id) {
+        int value = -1;
         EXPECT_EQ(Send(0x310, id, &value), 0) << id;
         return value;
     }
 
-    long AskForPaper() { // 2 paper, 1 none; or the error
-        long answer = -1;
-        const long result = Send(0x604, 1, &answer);
+    int AskForPaper() { // 2 paper, 1 none; or the error
+        int answer = -1;
+        const int result = Send(0x604, 1, &answer);
         return result < 0 ? result : answer;
     }
     // 0, or the error that ended the page
-    long OpenPage() {
+    int OpenPage() {
         ModuleRecord level{};
         page = {};
-        for (const long message : {0x511, 0x512, 0x513})
-            if (const long error = Send(message, 0, &level); error < 0) return error;
+        for (const int message : {0x511, 0x512, 0x513})
+            if (const int error = Send(message, 0, &level); error < 0) return error;
         return Send(0x603);
     }
-    long ReadData() {
-        constexpr long MostBytes = 0xFFFF;
+    int ReadData() {
+        constexpr int MostBytes = 0xFFFF;
         for (;;) {
             const size_t before = page.data.size();
             page.data.resize(before + MostBytes);
-            const long answer = Send(0x602, MostBytes, &page.data[before]);
-            page.data.resize(before + std::max(answer, 0l));
+            const int answer = Send(0x602, MostBytes, &page.data[before]);
+            page.data.resize(before + std::max(answer, 0));
             if (answer < 0) return answer == -4522 ? 0 : answer;
             page.blocks.push_back(answer);
         }
     }
     void ClosePage() {
-        for (const long message : {0x533, 0x532, 0x531}) Send(message);
+        for (const int message : {0x533, 0x532, 0x531}) Send(message);
     }
-    long ScanPage() {
-        long result = OpenPage();
+    int ScanPage() {
+        int result = OpenPage();
         if (result >= 0) result = ReadData();
         ClosePage();
         return result;
@@ -88,7 +88,7 @@ public:
     std::vector<DeliveredPage> ScanAll() {
         std::vector<DeliveredPage> pages;
         while (AskForPaper() == 2) {
-            const long result = ScanPage();
+            const int result = ScanPage();
             EXPECT_EQ(result, 0);
             if (result != 0) break;
             pages.push_back(std::move(page));
@@ -132,11 +132,11 @@ public:
     DeliveredPage page; // the last one
 
 private:
-    static long Receive(InstanceRecord* self, long message, long parameter1, long parameter2) {
+    static int Receive(InstanceRecord* self, int message, intptr_t parameter1, intptr_t parameter2) {
         auto& host = *reinterpret_cast<ScanningHost*>(self);
         if (message >= 0x511 && message <= 0x513) *reinterpret_cast<ModuleRecord*>(parameter2) = {Receive, 0, self, 0};
-        if (message == 0x321) host.page.tags[parameter1 & 0xFFFF] = parameter2;
-        if (message == 0x322) host.page.tags[parameter1 & 0xFFFF] = *reinterpret_cast<const long*>(parameter2);
+        if (message == 0x321) host.page.tags[parameter1 & 0xFFFF] = int(parameter2);
+        if (message == 0x322) host.page.tags[parameter1 & 0xFFFF] = *reinterpret_cast<const int*>(parameter2);
         return 0;
     }
     InstanceRecord* m_Record = nullptr;

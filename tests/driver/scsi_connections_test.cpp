@@ -207,7 +207,7 @@ TEST_F(ScsiConnection, MatchesTheAnswerWithATemplate) {
 }
 
 TEST_F(ScsiConnection, KnowsHowMuchACommandCarries) {
-    const struct { WORD major, minor; platform::AspiAdapter adapter; unsigned long limit; long asked; } cases[] = {
+    const struct { WORD major, minor; platform::AspiAdapter adapter; unsigned limit; int asked; } cases[] = {
         {4, 60, {}, 65536, 65536},
         {4, 60, {.identifier = "ADPU160M"}, AspiDevice::NoLimit, 65536},
         {4, 60, {.pages = 1}, AspiDevice::NoLimit, 0},

@@ -85,7 +85,7 @@ TEST_F(ScsiDriver, OneInquiryServesAllDriversOfAScanner) {
 TEST_F(ScsiDriver, ServiceDataKeepTheVendorsArea) {
     std::vector<unsigned char> block(128);
     for (int i = 64; i < 128; ++i) block[i] = static_cast<unsigned char>(i);
-    const struct { unsigned char bytes[4]; long value; } values[] = {
+    const struct { unsigned char bytes[4]; int value; } values[] = {
         {{0, 0, 7, 0xD0}, 2000}, {{0, 0, 7, 0xD1}, 0}, {{0xFF, 0xFF, 0xF8, 0x30}, -2000}, {{0xFF, 0xFF, 0xF8, 0x2F}, 0}};
     for (const auto& [bytes, value] : values) {
         std::ranges::copy(bytes, block.begin() + 68);
@@ -198,7 +198,7 @@ TEST(ScsiPanel, SendsASettingThatChanges) {
     panel.AEIntensity = 3;
     driver.m_PanelRead.Store(panel); // fresh: it is not read again
     const std::vector<int> nothing;
-    const struct { long item, value; std::vector<int> sent; } cases[] = {
+    const struct { int item, value; std::vector<int> sent; } cases[] = {
         {1024, 7, {0, 0x14, 7, 3, 0, 0, 0, 0}}, // brightness
         {1024, 5, nothing},
         {256, 1, {0, 0x12, 5, 3, 0, 0, 0, 0}}, // positive in place of automatic
@@ -274,7 +274,7 @@ TEST_F(ScsiDriver, StillImageServesOnlyTheModelsThatSetscanIniAllows) {
     platform::AddStillImageDevice({.description = "ORVIK TQ-3410 USB", .product = "TQ-3410"});
     device.Initialize(0);
     device.Open("STI - 0001");
-    for (const long model : {150, 151, 152}) {
+    for (const int model : {150, 151, 152}) {
         const ModelTable table(driver.GetModelParameterTable(), model);
         EXPECT_EQ(device.Match(table.GetText(12001, ""), table.GetText(12002, ""), 36), model == 151) << model;
     }

@@ -7,15 +7,15 @@
 using Lines = std::map<std::string, std::string>;
 
 static void Save(SDK_DRIVERC& driver, Lines& lines) {
-    const auto write = [&](auto, const char* key, const char* value, auto) { return lines[key] = value, 0l; };
+    const auto write = [&](auto, const char* key, const char* value, auto) { return lines[key] = value, 0; };
     driver.TagSaveFileEx(write, nullptr);
 }
 static void Restore(SDK_DRIVERC& driver, const Lines& lines) {
-    const auto read = [&](auto, const char* key, const char* whenMissing, char* value, long size, auto) {
+    const auto read = [&](auto, const char* key, const char* whenMissing, char* value, int size, auto) {
         const auto found = lines.find(key);
         const std::string text = (found == lines.end() ? whenMissing : found->second).substr(0, size - 1);
         std::strcpy(value, text.c_str());
-        return static_cast<long>(text.size());
+        return static_cast<int>(text.size());
     };
     driver.TagRestoreFileEx(read, nullptr);
 }
@@ -42,7 +42,7 @@ static void Change(SDKTagBaseC& tag, std::minstd_rand& random) {
     const bool free = choice.kind == ChoiceKind::Any;
     if (tag.GetType() == 2) tag.SetAscii(free ? "\"x\"=" + std::to_string(entry) : choice.GetAscii(entry));
     else if (tag.GetType() == 5) tag.SetRational(0, free ? Rational(random() % 100) : choice.GetRational(entry));
-    else tag.SetLong(0, free ? static_cast<long>(random() % 100) : choice.GetLong(entry));
+    else tag.SetLong(0, free ? static_cast<int>(random() % 100) : choice.GetLong(entry));
 }
 
 class SettingsFileTest : public SettingsTest {
@@ -94,7 +94,7 @@ TEST_F(SettingsFileTest, DoesNoHarmWhenItIsDamaged) {
             const Choice choice = tag.GetChoice();
             if (tag.GetType() != 4 || choice.kind == ChoiceKind::Any) continue;
             EXPECT_GE(tag.GetLength(), 1) << tag.GetName();
-            const long value = tag.GetLong(0);
+            const int value = tag.GetLong(0);
             bool offered = false;
             for (int i = 0; i < choice.GetCount() && !offered; ++i) offered = choice.GetLong(i) == value;
             EXPECT_TRUE(offered) << tag.GetName() << " " << value << " after " << damage;
@@ -131,7 +131,7 @@ TEST_F(SettingsFileTest, LiesWithTheHostsData) {
     std::string file;
     const auto save = [&](const char* asked) {
         file = "none";
-        d.TagSaveFileEx([&](auto, auto, auto, const char* name) { return file = name ? name : "", 0l; }, asked);
+        d.TagSaveFileEx([&](auto, auto, auto, const char* name) { return file = name ? name : "", 0; }, asked);
         return file;
     };
     EXPECT_EQ(save(nullptr), "");

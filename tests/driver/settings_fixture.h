@@ -14,24 +14,24 @@ protected:
     static InstanceRecord* StartDriver() {
         platform::Reset();
         ModuleRecord creation;
-        PixMain(nullptr, 0x510, 0, reinterpret_cast<long>(&creation));
+        PixMain(nullptr, 0x510, 0, reinterpret_cast<intptr_t>(&creation));
         PixMain(creation.instance, 0x520, 0, 0);
         return creation.instance;
     }
     InstanceRecord* const m_Record = StartDriver();
     Driver& d = static_cast<Driver&>(*m_Record->driver);
 
-    static std::vector<long> Offered(SDKTagBaseC& tag) {
+    static std::vector<int> Offered(SDKTagBaseC& tag) {
         const Choice choice = tag.GetChoice();
-        std::vector<long> values;
+        std::vector<int> values;
         for (int i = 0; i < choice.GetCount(); ++i) values.push_back(choice.GetLong(i));
         return values;
     }
-    long InWindow(LongTag& tag, long window) {
+    int InWindow(LongTag& tag, int window) {
         Selected selected(d.Window, window);
         return tag;
     }
-    void SetImage(long samples, long bits) {
+    void SetImage(int samples, int bits) {
         d.SamplesPerPixel = samples;
         d.BitsPerSample = bits;
     }

@@ -20,7 +20,7 @@ TEST_F(SettingsTest, BrightnessFoldsSwitchAndLevel) {
     EXPECT_EQ(d.Brightness.GetValueAscii(0), "Auto");
     EXPECT_FALSE(d.BrightnessManual.IsEnabled());
 
-    for (const auto& [set, read] : {std::pair(150L, 150L), {-2, 160}, {-1, 128}, {0, 96}, {300, 255}}) {
+    for (const auto& [set, read] : {std::pair(150, 150), {-2, 160}, {-1, 128}, {0, 96}, {300, 255}}) {
         d.Brightness = set;
         EXPECT_EQ(+d.BrightnessManual, read) << set;
         EXPECT_EQ(+d.Brightness, read) << set;
@@ -75,7 +75,7 @@ TEST_F(SettingsTest, GammaChannelsAreTablesOrFactors) {
     d.GammaFactor = 2;
     EXPECT_EQ(d.GammaFactorRedBack.GetRational(0), 2);
     EXPECT_EQ(d.GammaFactorRedFront.GetRational(0), 1);
-    for (const auto& [input, output] : {std::pair(0, 0L), {1, 16}, {64, 128}, {255, 255}})
+    for (const auto& [input, output] : {std::pair(0, 0), {1, 16}, {64, 128}, {255, 255}})
         EXPECT_EQ(d.GammaRedBack.GetLong(input), output) << input;
     d.GammaFactor = {1, 2};
     EXPECT_EQ(d.GammaRedBack.GetLong(15), 0);
@@ -84,7 +84,7 @@ TEST_F(SettingsTest, GammaChannelsAreTablesOrFactors) {
     d.GammaMode = 0;
     EXPECT_EQ(+d.GammaModeRedBack, 0);
     EXPECT_TRUE(d.GammaOpenDialogEnabled.IsEnabled());
-    for (const auto& [index, level] : {std::pair(3, 300L), {4, -5L}, {256, 7L}, {-1, 7L}})
+    for (const auto& [index, level] : {std::pair(3, 300), {4, -5}, {256, 7}, {-1, 7}})
         d.GammaRedBack.SetLong(index, level);
     EXPECT_EQ(d.GammaRedBack.GetLong(3), 255);
     EXPECT_EQ(d.GammaRedBack.GetLong(4), 0);
@@ -99,7 +99,7 @@ TEST_F(SettingsTest, GammaChannelsAreTablesOrFactors) {
 
 TEST_F(SettingsTest, GammaFactorTakesTenths) {
     d.Gamma = 1;
-    for (const auto& [tenths, read] : {std::pair(15L, 15L), {60, 50}, {1, 2}}) {
+    for (const auto& [tenths, read] : {std::pair(15, 15), {60, 50}, {1, 2}}) {
         d.GammaFactorLong = tenths;
         EXPECT_EQ(+d.GammaFactorLong, read) << tenths;
     }
@@ -121,7 +121,7 @@ TEST_F(SettingsTest, SeparationOfJobsFollowsItsParts) {
     EXPECT_EQ(+d.TagBatchPartitionEx, 0x10000);
     d.DetectJobSep = 0;
     d.TagBatchPartitionEx = 0;
-    for (const auto& [separation, mode] : {std::pair(0x10000L, 2L), {0, 0}, {2, 2}, {1, 2}, {0, 0}}) {
+    for (const auto& [separation, mode] : {std::pair(0x10000, 2), {0, 0}, {2, 2}, {1, 2}, {0, 0}}) {
         d.TagBatchPartitionEx = separation;
         EXPECT_EQ(+d.TagBatchPartitionEx, separation);
         EXPECT_EQ(+d.DetectJobSep, mode) << separation;
@@ -133,7 +133,7 @@ TEST_F(SettingsTest, CodesOfSidesSetTheirParts) {
     EXPECT_THAT(Offered(d.TagReadPage), ElementsAre(0, 2, 6, 3, 7, 1));
     EXPECT_THAT(Offered(d.ScanSide), ElementsAre(0, 2, 6));
     struct {
-        long code, type, blank, reverse;
+        int code, type, blank, reverse;
     } cases[] = {{3, 4, 0, 1}, {7, 3, 1, 1}, {2, 4, 0, 0}, {6, 3, 1, 0}, {1, 3, 0, 1}, {0, 3, 0, 0}};
     for (const auto& [code, type, blank, reverse] : cases) {
         d.TagReadPage = code;
@@ -211,7 +211,7 @@ TEST_F(SettingsTest, ColourEffectsAreSetForEachSide) {
 TEST_F(SettingsTest, ReadyModesSetTheirParts) {
     EXPECT_THAT(Offered(d.ModeEx), ElementsAre(0x11000000, 0x11000001, 0x11010000, 0x18000000, 0x38000000, 0x38040000));
     struct {
-        long mode, samples, bits;
+        int mode, samples, bits;
         const char *dither, *text;
     } cases[] = {{0x38040000, 3, 8, "None", "24-bit Smoothing Color"},
                  {0x11000001, 1, 1, "Error Diffusion", "Error Diffusion"},
@@ -226,7 +226,7 @@ TEST_F(SettingsTest, ReadyModesSetTheirParts) {
         EXPECT_EQ(d.Dither.GetAscii(), dither) << mode;
         EXPECT_EQ(d.ModeEx.GetValueAscii(0), text);
     }
-    for (long unknown : {0x11000007, 0x1100FFFD}) EXPECT_EQ(ThrownCode([&] { d.ModeEx = unknown; }), -4501);
+    for (int unknown : {0x11000007, 0x1100FFFD}) EXPECT_EQ(ThrownCode([&] { d.ModeEx = unknown; }), -4501);
     d.ModeEx = 0x38000000;
     EXPECT_EQ(+d.SamplesPerPixel, 3);
     EXPECT_EQ(+d.FilterEnhancedColor, 0);
@@ -310,7 +310,7 @@ TEST_F(UserPreferenceTest, StaysWhileNoSettingDiffers) {
     EXPECT_EQ(d.UserPreference.GetAscii(), "");
     PixMain(m_Record, 0x345, 0, 0);
     EXPECT_EQ(d.UserPreference.GetAscii(), "Letters");
-    PixMain(m_Record, 0x320, 1411, reinterpret_cast<long>("<C0>")); // refused: nothing has changed
+    PixMain(m_Record, 0x320, 1411, reinterpret_cast<intptr_t>("<C0>")); // refused: nothing has changed
     EXPECT_EQ(d.UserPreference.GetAscii(), "Letters");
 }
 TEST_F(UserPreferenceTest, KeepsHowPagesLieWithoutRecognition) {

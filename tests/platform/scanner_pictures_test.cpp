@@ -1,3 +1,4 @@
+#include "tests/project_files.h"
 #include "platform/picture_files.h"
 #include "tests/platform/scanner_host.h"
 
@@ -185,7 +186,7 @@ TEST_F(ScannerTest, FeedsPicturesOfAFolder) {
 
 TEST_F(ScannerTest, SamplesAreFiveGoodSheets) {
     testing::internal::CaptureStderr();
-    platform::TheScanner().AddSheets(platform::SheetsFromFolder(PROJECT_FOLDER "/samples"));
+    platform::TheScanner().AddSheets(platform::SheetsFromFolder(ProjectFile("samples")));
     for (int sheet = 0; sheet < 5; ++sheet) {
         EXPECT_EQ(AspiHost().Do(LoadSheet).result, "good");
         EXPECT_EQ(AspiHost().Do(EjectSheet).result, "good");

@@ -139,9 +139,9 @@ TEST_F(SystemCalls, TranslationsAndErrorTexts) {
     char error[40];
     EXPECT_GE(isis::ErrorText(0, nullptr, -4502, error, sizeof error), 0);
     EXPECT_STREQ(error, "Error -4502");
-    EXPECT_GE(isis::ErrorText(0, nullptr, static_cast<long>(0xFF800000 | 0xEE6A), error, sizeof error), 0);
+    EXPECT_GE(isis::ErrorText(0, nullptr, static_cast<int>(0xFF800000 | 0xEE6A), error, sizeof error), 0);
     EXPECT_STREQ(error, "Error -4502");
-    EXPECT_LT(isis::ErrorText(0, nullptr, static_cast<long>(0xFF800000), error, sizeof error), 0);
+    EXPECT_LT(isis::ErrorText(0, nullptr, static_cast<int>(0xFF800000), error, sizeof error), 0);
 }
 
 } // namespace

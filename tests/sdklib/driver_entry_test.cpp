@@ -6,14 +6,14 @@ using testing::HasSubstr;
 TEST(DriverEntry, TheInstanceRecordTellsTheHostWhereItIs) {
     platform::Reset();
     ModuleRecord creation{PixMain, 7, nullptr, 9};
-    ASSERT_EQ(PixMain(nullptr, 0x510, 0, reinterpret_cast<long>(&creation)), 0);
+    ASSERT_EQ(PixMain(nullptr, 0x510, 0, reinterpret_cast<intptr_t>(&creation)), 0);
     InstanceRecord* const record = creation.instance;
     ASSERT_NE(record, nullptr);
     EXPECT_EQ(record->module.entry, PixMain);
     EXPECT_EQ(record->module.word1, 7);
     EXPECT_EQ(record->module.instance, record);
     EXPECT_EQ(record->module.word2, 9);
-    EXPECT_EQ(record->size, 540);
+    EXPECT_EQ(record->size, sizeof(InstanceRecord));
     EXPECT_EQ(record->driver->m_lpInstance, record);
 
     EXPECT_EQ(PixMain(record, 0x530, 0, 0), 0);
@@ -28,7 +28,7 @@ TEST(DriverEntry, WithoutMemoryNothingIsCreated) {
     for (int failing : {1, 2, 20}) { // the record, the driver, one of its settings
         ModuleRecord creation{PixMain};
         platform::FailAllocation(failing);
-        EXPECT_EQ(PixMain(nullptr, 0x510, 0, reinterpret_cast<long>(&creation)), -4500) << failing;
+        EXPECT_EQ(PixMain(nullptr, 0x510, 0, reinterpret_cast<intptr_t>(&creation)), -4500) << failing;
         EXPECT_EQ(creation.instance, nullptr);
     }
     ASSERT_EQ(platform::Boxes().size(), 2u);
@@ -59,7 +59,7 @@ TEST(DriverEntry, ErrorsReadAsCodeAndText) {
 TEST(DriverEntry, TheHostGetsTheTextsOfTheModule) {
     TestHost host;
     char text[128];
-    const auto ask = [&](long code) {
+    const auto ask = [&](int code) {
         EXPECT_EQ(host.Send(0x220, code, text), 0);
         return std::string(text);
     };
@@ -70,12 +70,12 @@ TEST(DriverEntry, TheHostGetsTheTextsOfTheModule) {
     EXPECT_EQ(ask(-4517), "Positionsfehler.");
 
     // The error id in the low word belongs to the next module, unless the host has set it.
-    static constexpr auto next = [](InstanceRecord*, long message, long, long parameter2) -> long {
+    static constexpr auto next = [](InstanceRecord*, int message, intptr_t, intptr_t parameter2) -> int {
         if (message == 0x220) lstrcpyA(reinterpret_cast<char*>(parameter2), "of the next module");
         return 0;
     };
     const ModuleRecord module{next, 0, host.record, 0};
-    host.Send(0x110, reinterpret_cast<long>(&module));
+    host.Send(0x110, reinterpret_cast<intptr_t>(&module));
     EXPECT_EQ(ask(Packed(-4500, 17)), "of the next module");
     host.Send(0x200, 17);
     EXPECT_EQ(ask(Packed(-4500, 17)), "Not enough memory.");

@@ -12,8 +12,8 @@ TEST(FilterPipe, WhatTheChainPutsOutBecomesMessages) {
     host.driver->m_qDriver.SetMaxBytes(100'000);
     ModuleRecord module;
     ASSERT_EQ(isis::CreateModule(0, FiltMini, &module, 1), 0);
-    const auto send = [&](long message, long parameter1 = 0, const void* parameter2 = nullptr) {
-        return FiltMini(module.instance, message, parameter1, reinterpret_cast<long>(parameter2));
+    const auto send = [&](int message, intptr_t parameter1 = 0, const void* parameter2 = nullptr) {
+        return FiltMini(module.instance, message, parameter1, reinterpret_cast<intptr_t>(parameter2));
     };
     EXPECT_EQ(send(0x321, 262), 0) << "before it knows the driver";
     HMODULE driverModule = nullptr;

@@ -14,14 +14,14 @@ struct GammaHost : TestHost {
     GammaHost() : TestHost(Later) { Send(0x520); }
 
     // The user picks a file with these lines.
-    long Read(long message, int id, const std::vector<std::string>& lines) {
+    int Read(int message, int id, const std::vector<std::string>& lines) {
         std::ofstream file(platform::HostPath("C:\\table.txt"), std::ios::binary);
         for (const std::string& line : lines) file << line << "\r\n";
         file.close();
         platform::AnswerFileDialog("C:\\table.txt");
         return Send(message, id);
     }
-    std::vector<long> Values(int id) { return dynamic_cast<SDKTagLongC&>(driver->FindTag(id)).Stored(); }
+    std::vector<int> Values(int id) { return dynamic_cast<SDKTagLongC&>(driver->FindTag(id)).Stored(); }
 };
 } // namespace
 
@@ -43,7 +43,7 @@ TEST(GammaFiles, FillTheTableAndItsLength) {
 
 TEST(GammaFiles, DamagedHeadersChangeNothing) {
     GammaHost host;
-    const std::vector<long> before = host.Values(GammaId);
+    const std::vector<int> before = host.Values(GammaId);
     for (const char* header : {"17", "99999999999", "-16", ""})
         EXPECT_EQ(host.Read(0x609, GammaId, {"", header, "1"}), Packed(-4501)) << header;
     EXPECT_EQ(host.Read(0x609, GammaId, {std::string(78, 'x'), "16"}), Packed(-4501)) << "a line too long";
@@ -60,7 +60,7 @@ TEST(GammaFiles, PatternsComeRowByRow) {
               0);
     EXPECT_EQ(host.driver->TagGetLong(WidthId), 8);
     EXPECT_EQ(host.driver->TagGetLong(HeightId), 4);
-    const std::vector<long> values = host.Values(PatternId);
+    const std::vector<int> values = host.Values(PatternId);
     ASSERT_EQ(values.size(), 32u);
     EXPECT_THAT(std::vector(values.begin() + 6, values.begin() + 10), ElementsAre(7, 8, 9, 9));
     EXPECT_EQ(values.back(), 4465);

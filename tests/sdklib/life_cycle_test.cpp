@@ -91,7 +91,7 @@ TEST(LifeCycle, WithoutAScannerTheUserIsAskedOnce) {
 TEST(LifeCycle, TheOnlyScannerNeedsNoChoice) {
     const struct {
         std::vector<const char*> found;
-        long result;
+        int result;
         const char* model;
     } cases[] = {
         {{"Orvik TQ-5520 on SCSI 2"}, 0, "Orvik TQ-5520"},
@@ -110,24 +110,24 @@ TEST(LifeCycle, TheOnlyScannerNeedsNoChoice) {
 }
 
 TEST(LifeCycle, AThresholderIsUsedWhereTheModelAsksForIt) {
-    static long closed;
+    static int closed;
     closed = 0;
-    static constexpr auto success = [](auto...) -> long { return 0; };
+    static constexpr auto success = [](auto...) -> int { return 0; };
     const auto install = [] {
         platform::InstallLibrary(
             {"THR.DLL",
              platform::SystemFolder,
-             {{"ThrVerLen", platform::Export(+[](long* length) -> long { return *length = 3, 0; })},
-              {"ThrVerCopy", platform::Export(+[](char* text) -> long { return lstrcpyA(text, "2.0"), 0; })},
-              {"ThrEnum", platform::Export(+[](long* count) -> long { return *count = 3, 0; })},
+             {{"ThrVerLen", platform::Export(+[](int* length) -> int { return *length = 3, 0; })},
+              {"ThrVerCopy", platform::Export(+[](char* text) -> int { return lstrcpyA(text, "2.0"), 0; })},
+              {"ThrEnum", platform::Export(+[](int* count) -> int { return *count = 3, 0; })},
               {"ThrPropNum",
-               platform::Export(+[](long i, ThresholderProperty* p) -> long { return p->m_dwKind = i + 1, 0; })},
+               platform::Export(+[](int i, ThresholderProperty* p) -> int { return p->m_dwKind = i + 1, 0; })},
               {"ThrPropHndl",
-               platform::Export(+[](OpenThresholder*, ThresholderProperty*) -> long { return success(); })},
-              {"ThrOpen", platform::Export(+[](OpenThresholder*, unsigned long) -> long { return success(); })},
-              {"ThrClose", platform::Export(+[](OpenThresholder*) -> long { return ++closed, 0; })},
-              {"ThrInit", platform::Export(+[]() -> long { return 0; })},
-              {"ThrDeInit", platform::Export(+[]() -> long { return 0; })}}});
+               platform::Export(+[](OpenThresholder*, ThresholderProperty*) -> int { return success(); })},
+              {"ThrOpen", platform::Export(+[](OpenThresholder*, unsigned) -> int { return success(); })},
+              {"ThrClose", platform::Export(+[](OpenThresholder*) -> int { return ++closed, 0; })},
+              {"ThrInit", platform::Export(+[]() -> int { return 0; })},
+              {"ThrDeInit", platform::Export(+[]() -> int { return 0; })}}});
     };
     platform::Reset();
     SDKThresholderC thresholder;

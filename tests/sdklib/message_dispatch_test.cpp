@@ -6,9 +6,9 @@ using testing::ElementsAre;
 
 namespace {
 struct NextModule {
-    static inline std::vector<std::tuple<long, long, long>> heard;
-    static inline long answer = 0;
-    static long Entry(InstanceRecord*, long message, long parameter1, long parameter2) {
+    static inline std::vector<std::tuple<int, int, int>> heard;
+    static inline int answer = 0;
+    static int Entry(InstanceRecord*, int message, intptr_t parameter1, intptr_t parameter2) {
         heard.emplace_back(message, parameter1, parameter2);
         return answer;
     }
@@ -16,22 +16,22 @@ struct NextModule {
         heard.clear();
         answer = 0;
         const ModuleRecord module{Entry, 0, host.record, 0};
-        host.Send(0x110, reinterpret_cast<long>(&module));
+        host.Send(0x110, reinterpret_cast<intptr_t>(&module));
     }
 };
 } // namespace
 
 TEST(HostMessages, ValuesOfEachTypeGoInAndOut) {
     TestHost host;
-    long value = 0;
+    int value = 0;
     EXPECT_EQ(host.Send(0x321, 1282, 200), 0);
     EXPECT_EQ(host.Send(0x310, 1282, &value), 0);
     EXPECT_EQ(value, 200);
     EXPECT_EQ(host.Send(0x330, 1282, &value), 0);
     EXPECT_EQ(value, 128);
 
-    const long given[2] = {1200, 2};
-    long pair[2];
+    const int given[2] = {1200, 2};
+    int pair[2];
     EXPECT_EQ(host.Send(0x322, 282, given), 0);
     EXPECT_EQ(host.Send(0x311, 282, pair), 0);
     EXPECT_THAT(pair, ElementsAre(600, 1));
@@ -59,22 +59,22 @@ TEST(HostMessages, ValuesOfEachTypeGoInAndOut) {
 
 TEST(HostMessages, ErrorsStandBesideTheErrorThatTheHostSet) {
     TestHost host;
-    long value = 77;
+    int value = 77;
     host.Send(0x200, 0x1234);
-    EXPECT_EQ(host.Send(0x310, 4711, &value), static_cast<long>(0xEE6A1234));
+    EXPECT_EQ(host.Send(0x310, 4711, &value), static_cast<int>(0xEE6A1234));
     EXPECT_EQ(value, 77);
     EXPECT_EQ(host.Send(0x310, TagAt(1282, 9), &value), Packed(-4501, 0x1234)) << "an index outside";
-    EXPECT_EQ(host.Send(0x310, 1282, 16L), Packed(-4501, 0x1234)) << "no memory there";
-    EXPECT_EQ(host.Send(0x320, 1294, 16L), Packed(-4501, 0x1234));
+    EXPECT_EQ(host.Send(0x310, 1282, 16), Packed(-4501, 0x1234)) << "no memory there";
+    EXPECT_EQ(host.Send(0x320, 1294, 16), Packed(-4501, 0x1234));
     EXPECT_EQ(host.Send(0x321, 4711, 5), 0) << "setters pass over what is missing";
 }
 
 TEST(HostMessages, IdZeroNumbersTheSettings) {
     TestHost host;
-    long count = 0, id = 0;
+    int count = 0, id = 0;
     host.Send(0x314, 0, &count);
-    std::vector<long> ids;
-    for (long i = 0; host.Send(0x310, TagAt(0, i), &id) == 0; ++i) ids.push_back(id);
+    std::vector<int> ids;
+    for (int i = 0; host.Send(0x310, TagAt(0, i), &id) == 0; ++i) ids.push_back(id);
     EXPECT_EQ(ids.size(), static_cast<size_t>(count));
     EXPECT_EQ(ids[0], 1290);
     EXPECT_EQ(std::ranges::count(ids, 0), 0);
@@ -95,7 +95,7 @@ TEST(HostMessages, WhatTheDriverDoesNotKeepForItselfIsPassedOn) {
     EXPECT_THAT(NextModule::heard,
                 ElementsAre(std::tuple(0x321, 0x6FF, 1), std::tuple(0x323, 0x76B, 4), std::tuple(0x777, 1, 2)));
     ModuleRecord record;
-    host.Send(0x110, 0L);
+    host.Send(0x110, 0);
     host.Send(0x112, 0, &record);
     EXPECT_EQ(record.entry, nullptr);
     EXPECT_EQ(host.Send(0x7777, 1, 2), 0);
@@ -103,7 +103,7 @@ TEST(HostMessages, WhatTheDriverDoesNotKeepForItselfIsPassedOn) {
 
 TEST(HostMessages, APipeThatOnlyAsksWhoTheDriverIs) {
     TestHost host;
-    long value;
+    int value;
     host.record->pipeMode = 2;
     EXPECT_EQ(host.Send(0x310, 1282, &value), Packed(-4587));
     char text[128];
@@ -113,7 +113,7 @@ TEST(HostMessages, APipeThatOnlyAsksWhoTheDriverIs) {
 TEST(HostMessages, TheFirstBackWindowFollowsTheFirstFrontWindow) {
     TestHost host;
     SDKTagBaseC& window = host.driver->FindTag(1690);
-    const auto inWindow = [&](long number) {
+    const auto inWindow = [&](int number) {
         window.SetLong(0, number);
         return host.driver->TagGetLong(1282);
     };
@@ -132,7 +132,7 @@ TEST(HostMessages, SettingsFilesKeepEveryWindow) {
     host.Send(0x321, 1282, 60);
     host.driver->m_bScanning = true;
     host.driver->m_ScanState = ScanSession::ScanStart;
-    EXPECT_EQ(host.Send(0x346, reinterpret_cast<long>("Mine"), "C:\\own.ini"), 0);
+    EXPECT_EQ(host.Send(0x346, reinterpret_cast<intptr_t>("Mine"), "C:\\own.ini"), 0);
     host.driver->m_ScanState = ScanSession::ScanIdle; // read to its end, but its thread has not gone yet
     char text[16];
     const auto saved = [&](const char* section, const char* file) {
@@ -140,26 +140,26 @@ TEST(HostMessages, SettingsFilesKeepEveryWindow) {
         return std::string(text);
     };
     EXPECT_EQ(saved("Mine", "C:\\own.ini"), "none") << "not while a scan runs";
-    EXPECT_EQ(host.Send(0x346, reinterpret_cast<long>("Mine"), "C:\\own.ini"), 0);
+    EXPECT_EQ(host.Send(0x346, reinterpret_cast<intptr_t>("Mine"), "C:\\own.ini"), 0);
     EXPECT_EQ(saved("Mine", "C:\\own.ini"), "60");
     host.driver->m_bScanning = false;
     EXPECT_EQ(host.Send(0x346), 0);
     EXPECT_EQ(saved("TQ7730X-Orvik TQ-7730X", "setscan.ini"), "60");
 
     host.Send(0x340, 1282);
-    EXPECT_EQ(host.Send(0x347, reinterpret_cast<long>("Mine"), "C:\\own.ini"), 0);
+    EXPECT_EQ(host.Send(0x347, reinterpret_cast<intptr_t>("Mine"), "C:\\own.ini"), 0);
     EXPECT_EQ(host.driver->TagGetLong(1282), 60);
 
     platform::FailNextFileCall(platform::FileCall::Write, ERROR_DISK_FULL);
-    EXPECT_EQ(host.Send(0x346, reinterpret_cast<long>("Mine"), "C:\\other.ini"), Packed(-4512));
+    EXPECT_EQ(host.Send(0x346, reinterpret_cast<intptr_t>("Mine"), "C:\\other.ini"), Packed(-4512));
     EXPECT_FALSE(IgnoreDisabled::Is(*host.driver));
-    static constexpr auto failing = [](const char*, const char*, const char*, const char*) -> long { return -4517; };
-    EXPECT_EQ(host.Send(0x348, reinterpret_cast<long>(+failing), 0L), Packed(-4517));
+    static constexpr auto failing = [](const char*, const char*, const char*, const char*) -> int { return -4517; };
+    EXPECT_EQ(host.Send(0x348, reinterpret_cast<intptr_t>(+failing)), Packed(-4517));
 }
 
 TEST(HostMessages, DialogsLeaveTheOldSideEffectsOff) {
     TestHost host;
-    long seen = -1, window = 0;
+    int seen = -1, window = 0;
     platform::UseDialog([&](HWND dialog) {
         seen = host.driver->TagGetLong(5374);
         window = host.driver->m_hDialog == dialog && host.driver->m_bInDialog;

@@ -5,16 +5,16 @@
 using testing::ElementsAre;
 
 TEST(ModelCapabilities, OfTheThreeModels) {
-    for (long model : {150, 151, 152}) {
+    for (int model : {150, 151, 152}) {
         TestHost host;
         TestDriver& driver = *host.driver;
         driver.m_nModelStringId = model;
         driver.GetModelCapabilities();
         const bool hasColour = model == 150;
         EXPECT_EQ(driver.m_dwImageTypeMask, hasColour ? 0x800081u : 0x81u);
-        EXPECT_EQ(driver.m_aSamplesPerPixel, hasColour ? std::vector<long>({1, 3}) : std::vector<long>({1}));
+        EXPECT_EQ(driver.m_aSamplesPerPixel, hasColour ? std::vector<int>({1, 3}) : std::vector<int>({1}));
         EXPECT_THAT(driver.m_aGrayBits, ElementsAre(1, 8));
-        EXPECT_EQ(driver.m_aColorBits, hasColour ? std::vector<long>({8}) : std::vector<long>());
+        EXPECT_EQ(driver.m_aColorBits, hasColour ? std::vector<int>({8}) : std::vector<int>());
         EXPECT_THAT(driver.m_aCompression, ElementsAre(ElementsAre(1), ElementsAre(1, 6), ElementsAre(1, 6)));
         EXPECT_THAT(driver.m_aPlanarConfig, ElementsAre(1));
         EXPECT_FALSE(driver.m_bChunkyDefault);
@@ -91,7 +91,7 @@ TEST(ScanAreaInPixels, TurnsWithTheImage) {
 TEST(ImageKind, OneBitIsAlsoGrey) {
     TestHost host;
     TestDriver& driver = *host.driver;
-    const auto kinds = [&](long samples, long bits) {
+    const auto kinds = [&](int samples, int bits) {
         driver.TagSetLong(277, 0, samples);
         driver.TagSetLong(258, 0, bits);
         return std::vector{driver.GetImageKind(), int(driver.IsImageKind(0)), int(driver.IsImageKind(1)),

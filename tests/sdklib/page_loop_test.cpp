@@ -20,7 +20,7 @@ struct PageLoopHost : TestHost {
         return all;
     }
     // The order of windows, separators and errors in one line, without what describes an image
-    std::string Scan(long pages, long flags = 0x2000) {
+    std::string Scan(int pages, int flags = 0x2000) {
         std::string code;
         try {
             driver->ScanPages(pages, flags);
@@ -33,7 +33,7 @@ struct PageLoopHost : TestHost {
                 all += (word.starts_with("data") ? "data" : word) + " ";
         return all + code;
     }
-    long Count(const char* step) {
+    int Count(const char* step) {
         const auto steps = driver->Steps();
         return std::ranges::count(steps, step);
     }
@@ -42,7 +42,7 @@ struct PageLoopHost : TestHost {
 
 TEST(PageLoop, WindowsOfASheetFollowEachOther) {
     struct Case {
-        long type, frontWindows, pages;
+        int type, frontWindows, pages;
         std::string expected;
     };
     for (const Case& test : std::initializer_list<Case>{
@@ -65,10 +65,10 @@ TEST(PageLoop, WindowsOfASheetFollowEachOther) {
 
 TEST(PageLoop, ASeparatorActsAsItsModeSays) {
     struct Case {
-        long mode;
+        int mode;
         const char* step; // in which the driver finds the separator
         std::string expected;
-        long pagesLeft;
+        int pagesLeft;
     };
     for (const Case& test : std::initializer_list<Case>{
              {1, "ScanPageStart", "start data done 1690=0 1448=1 next start data done 1690=0 next ", 2},
@@ -107,11 +107,11 @@ TEST(PageLoop, CountOfSidesEndsAtZero) {
 }
 
 TEST(PageLoop, AutomaticSourceTriesTheFeederAndThenTheFlatbed) {
-    constexpr long HasFeeder = 1, HasFlatbed = 2, Automatic = 0x10000, FeederFirst = 0x40000;
+    constexpr int HasFeeder = 1, HasFlatbed = 2, Automatic = 0x10000, FeederFirst = 0x40000;
     struct Case {
-        long feeder, flags;
+        int feeder, flags;
         std::string expected;
-        long type;
+        int type;
     };
     for (const Case& test : std::initializer_list<Case>{
              {HasFeeder, 0x2000, "thrown -4401", 3},
@@ -148,8 +148,8 @@ TEST(PageLoop, StopEndsTheBatchAfterTheSheet) {
 
 TEST(PageLoop, TheImageIsDescribedBeforeItsData) {
     struct Case {
-        std::vector<std::pair<int, long>> settings;
-        long rotationMode;
+        std::vector<std::pair<int, int>> settings;
+        int rotationMode;
         bool isBack;
         std::vector<std::string> expected;
     };

@@ -7,11 +7,11 @@ namespace {
 // A module that follows the driver in the host's pipe. It takes part in every level.
 struct NextModule {
     static inline std::vector<std::string> heard;
-    static inline long answer;
+    static inline int answer;
     static inline std::function<void()> atNewZone;
-    static long Entry(InstanceRecord* instance, long message, long parameter1, long parameter2) {
+    static int Entry(InstanceRecord* instance, int message, intptr_t parameter1, intptr_t parameter2) {
         char text[40];
-        std::snprintf(text, sizeof text, "%lx", message);
+        std::snprintf(text, sizeof text, "%x", message);
         heard.push_back(text);
         if (message >= 0x511 && message <= 0x513)
             *reinterpret_cast<ModuleRecord*>(parameter2) = {Entry, 0, instance, 0};
@@ -33,10 +33,10 @@ TEST(PipeLevels, TheNextModuleTakesPartInEveryLevel) {
     TestHost host;
     ModuleRecord out;
     host.driver->feeder.assign(1, {1, 3});
-    EXPECT_EQ(host.Send(0x110, reinterpret_cast<long>(&next.record)), 0);
+    EXPECT_EQ(host.Send(0x110, reinterpret_cast<intptr_t>(&next.record)), 0);
     EXPECT_EQ(host.Send(0x112, 0, &out), 0);
     EXPECT_EQ(out.entry, NextModule::Entry);
-    for (long message : {0x511, 0x512, 0x513}) EXPECT_EQ(host.Send(message, 0, &out), 0);
+    for (int message : {0x511, 0x512, 0x513}) EXPECT_EQ(host.Send(message, 0, &out), 0);
     EXPECT_EQ(out.entry, PixMain);
     EXPECT_EQ(host.driver->m_nLevel, 3);
     EXPECT_THAT(Heard(), testing::IsSupersetOf({"511", "512", "513"}));
@@ -50,7 +50,7 @@ TEST(PipeLevels, TheNextModuleTakesPartInEveryLevel) {
     EXPECT_EQ(host.Send(0x602, sizeof buffer, buffer), 3);
     EXPECT_THAT(Heard(), ElementsAre("602", std::string(3, 0)));
 
-    for (long message : {0x533, 0x532, 0x531}) EXPECT_EQ(host.Send(message), 0);
+    for (int message : {0x533, 0x532, 0x531}) EXPECT_EQ(host.Send(message), 0);
     EXPECT_EQ(host.driver->m_nLevel, 0);
     EXPECT_THAT(Heard(), ElementsAre("533", "532", "531"));
 
@@ -65,11 +65,11 @@ TEST(PipeLevels, TheNextModuleTakesPartInEveryLevel) {
 TEST(PipeLevels, NewDataAreFetchedWhenTheNextModuleWantsThem) {
     NextModule next;
     TestHost host;
-    host.Send(0x110, reinterpret_cast<long>(&next.record));
-    EXPECT_EQ(host.Send(0x600, 5, 6L), 0);
+    host.Send(0x110, reinterpret_cast<intptr_t>(&next.record));
+    EXPECT_EQ(host.Send(0x600, 5, 6), 0);
     EXPECT_THAT(Heard(), ElementsAre("600"));
     NextModule::answer = 1;
-    EXPECT_EQ(host.Send(0x600, 5, 6L), 1);
+    EXPECT_EQ(host.Send(0x600, 5, 6), 1);
     EXPECT_THAT(Heard(), ElementsAre("600", "601"));
 }
 
@@ -78,8 +78,8 @@ TEST(PipeLevels, TheNextModuleMayOpenOneItself) {
     TestHost host;
     ModuleRecord out;
     host.driver->feeder.assign(1, {1, 3});
-    host.Send(0x110, reinterpret_cast<long>(&next.record));
+    host.Send(0x110, reinterpret_cast<intptr_t>(&next.record));
     NextModule::atNewZone = [&] { EXPECT_EQ(host.Send(0x511, 0, &out), 0); };
-    for (long message : {0x511, 0x512, 0x513}) EXPECT_EQ(host.Send(message, 0, &out), 0);
+    for (int message : {0x511, 0x512, 0x513}) EXPECT_EQ(host.Send(message, 0, &out), 0);
     EXPECT_EQ(host.driver->m_nLevel, 3);
 }

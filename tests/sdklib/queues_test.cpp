@@ -8,7 +8,7 @@ using namespace std::chrono_literals;
 
 namespace {
 MsgPtr Data(size_t size) { return std::make_unique<SDKMsgDataC>(size); }
-MsgPtr Tag(long value) { return std::make_unique<SDKMsgTagLongC>(1, value); }
+MsgPtr Tag(int value) { return std::make_unique<SDKMsgTagLongC>(1, value); }
 MsgPtr WindowDone() { return std::make_unique<SDKMsgWindowDoneC>(); }
 
 // A call on its own thread: its code, 0 when it returned
@@ -21,7 +21,7 @@ bool IsWaiting(const std::future<int>& call) { return call.wait_for(20ms) == std
 TEST(Queues, ReaderWakesWithTheMessageAndInOrder) {
     SDKQueueC queue;
     auto reader = Start([&] {
-        for (long expected = 1; expected <= 2; ++expected)
+        for (int expected = 1; expected <= 2; ++expected)
             if (static_cast<SDKMsgTagLongC&>(*queue.GetBuffer()).m_lValue != expected) throw -1;
     });
     EXPECT_TRUE(IsWaiting(reader));
@@ -37,10 +37,10 @@ TEST(Queues, HostIsCalledWhileItsThreadWaitsAndCanAbort) {
     calls = 0;
     SDKQueueC queue;
     queue.PutBuffer(Tag(7));
-    EXPECT_EQ(Start([&] { queue.GetBuffer(SDKQueueC::Forever, [] { return -4526L; }); }).get(), -4526);
+    EXPECT_EQ(Start([&] { queue.GetBuffer(SDKQueueC::Forever, [] { return -4526; }); }).get(), -4526);
     EXPECT_FALSE(queue.IsEmpty());
     queue.Clear();
-    EXPECT_EQ(Start([&] { queue.GetBuffer(SDKQueueC::Forever, [] { return ++calls < 3 ? 0L : -4526L; }); }).get(),
+    EXPECT_EQ(Start([&] { queue.GetBuffer(SDKQueueC::Forever, [] { return ++calls < 3 ? 0 : -4526; }); }).get(),
               -4526);
 }
 

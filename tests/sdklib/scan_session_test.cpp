@@ -6,27 +6,27 @@ using testing::Contains;
 
 namespace {
 constexpr int JAM = -4426, CANCELLED = -4526, END_OF_ZONE = -4522;
-constexpr long NEW_STACK = 0x511, NEW_PAGE = 0x512, NEW_ZONE = 0x513, END_STACK = 0x531, END_PAGE = 0x532,
+constexpr int NEW_STACK = 0x511, NEW_PAGE = 0x512, NEW_ZONE = 0x513, END_STACK = 0x531, END_PAGE = 0x532,
                END_ZONE = 0x533;
 
 struct ScanningHost : TestHost {
     size_t oddBytes = 0; // asked for beyond a line
     ~ScanningHost() { driver->m_lpfnYield = nullptr; }
     void Load(int pages, ScriptedPage page = {}) { driver->feeder.assign(pages, page); }
-    void Set(int id, long value) { ASSERT_EQ(Send(0x321, id, value), 0); }
-    long Ask() {
-        long answer = -1;
+    void Set(int id, int value) { ASSERT_EQ(Send(0x321, id, value), 0); }
+    int Ask() {
+        int answer = -1;
         return Send(0x604, 1, &answer) ? -1 : answer;
     }
     // The error code of the packed answer; 0 when there is none
-    int Code(long message) {
+    int Code(int message) {
         ModuleRecord module;
-        const long answer = Send(message, 0, &module);
+        const int answer = Send(message, 0, &module);
         return answer < 0 ? static_cast<int>(answer >> 16) : 0;
     }
     // Open stack, page and zone
     int Open() {
-        for (long message : {NEW_STACK, NEW_PAGE, NEW_ZONE})
+        for (int message : {NEW_STACK, NEW_PAGE, NEW_ZONE})
             if (const int code = Code(message)) return code;
         return 0;
     }
@@ -34,8 +34,8 @@ struct ScanningHost : TestHost {
     std::string Read(size_t lineBytes = 8) {
         std::string all, lines;
         std::string buffer(lineBytes + oddBytes, 0);
-        long answer;
-        while ((answer = Send(0x602, static_cast<long>(buffer.size()), buffer.data())) > 0)
+        int answer;
+        while ((answer = Send(0x602, static_cast<int>(buffer.size()), buffer.data())) > 0)
             all.append(buffer, 0, answer);
         for (size_t i = 0; i < all.size(); i += lineBytes) {
             EXPECT_EQ(all.substr(i, lineBytes), std::string(lineBytes, all[i]));
@@ -45,7 +45,7 @@ struct ScanningHost : TestHost {
         return code == END_OF_ZONE ? lines : lines + " " + std::to_string(code);
     }
     int Close() {
-        for (long message : {END_ZONE, END_PAGE}) EXPECT_EQ(Code(message), 0);
+        for (int message : {END_ZONE, END_PAGE}) EXPECT_EQ(Code(message), 0);
         return Code(END_STACK);
     }
     std::string ScanPage(size_t lineBytes = 8) {
@@ -109,7 +109,7 @@ TEST(ScanSession, ScanAheadGoesOnWhileTheHostReads) {
 // The settings that the host made last are those that the next page is scanned with, however quickly it follows.
 TEST(ScanSession, AQuickNextPageHasItsOwnSettings) {
     ScanningHost host;
-    std::atomic<long> seen = -1;
+    std::atomic<int> seen = -1;
     host.driver->atStep = [&](const std::string& step) {
         if (step == "ScanPageStart") seen = host.driver->TagGetLong(1282);
     };
@@ -191,7 +191,7 @@ TEST(ScanSession, AScanCanEndInEveryState) {
         for (State state : {Idle, PageAsked, PageOpen, Tags, Data}) {
             ScanningHost host;
             UseStages(*host.driver, stages);
-            for (long message : {0x606L, END_ZONE, END_STACK}) {
+            for (int message : {0x606, END_ZONE, END_STACK}) {
                 bringTo(host, state);
                 EXPECT_EQ(host.Send(message) >> 16, 0) << state;
                 EXPECT_EQ(host.driver->m_hScanThread, nullptr) << state;
@@ -208,11 +208,11 @@ TEST(ScanSession, TheHostsCallbackCancels) {
     host.driver->atStep = [&](const std::string& step) {
         while (step == "ScanReadData" && !host.driver->m_bScanCancel) Sleep(1);
     };
-    host.driver->m_lpfnYield = [] { return long{CANCELLED}; };
+    host.driver->m_lpfnYield = [] { return int{CANCELLED}; };
     EXPECT_EQ(host.Open(), CANCELLED);
     host.driver->m_lpfnYield = nullptr;
     EXPECT_EQ(host.Open(), 0);
-    host.driver->m_lpfnYield = [] { return long{CANCELLED}; };
+    host.driver->m_lpfnYield = [] { return int{CANCELLED}; };
     EXPECT_EQ(host.Read(), " -4526");
     EXPECT_THAT(host.driver->Steps(), Contains("ScanCancel"));
     host.ExpectGoodScan("cancel");
@@ -277,7 +277,7 @@ TEST(ScanSession, ClearingTellsOfTheWindowsDroppedBefore) {
 TEST(PaperQuestion, IsAnsweredWithoutTheScannerWhereThatIsPossible) {
     ScanningHost host;
     const auto questions = [&] { return std::ranges::count(host.driver->Steps(), "ScanPageLoaded"); };
-    long answer = -1;
+    int answer = -1;
     EXPECT_EQ(host.Send(0x604, 0, &answer), 0);
     EXPECT_EQ(answer, 0) << "it was not about the feeder";
     host.Set(5361, 1000);

@@ -1,5 +1,5 @@
 #include "sdklib/scan_stream.h"
-#include "sdklib/thresholder.h"
+#include "sdklib/stream_thresholder.h"
 #include "tests/sdklib/message_text.h"
 #include <gmock/gmock.h>
 
@@ -9,8 +9,8 @@ namespace {
 constexpr int WIDTH = 256, BITS = 258, COMPRESSION = 259, PHOTOMETRIC = 262, SAMPLES = 277, PLANAR = 284;
 constexpr int COLOUR_REDUCTION = 4159, PACK_GREY = 30779, LINE_ALIGNMENT = 41055;
 
-MsgPtr Tag(int id, long value) { return std::make_unique<SDKMsgTagLongC>(id, value); }
-DataMsgPtr Data(const std::vector<int>& bytes, long plane = 0) {
+MsgPtr Tag(int id, int value) { return std::make_unique<SDKMsgTagLongC>(id, value); }
+DataMsgPtr Data(const std::vector<int>& bytes, int plane = 0) {
     auto data = std::make_unique<SDKMsgDataC>(bytes.size(), plane);
     std::ranges::copy(bytes, data->GetData().begin());
     return data;
@@ -28,7 +28,7 @@ struct Stream : ScanStream {
         return result;
     }
     // What a window with these tags makes of the data, without the window's frame and the tags themselves
-    std::vector<std::string> SendWindow(const std::vector<std::pair<int, long>>& tags, std::vector<DataMsgPtr> data) {
+    std::vector<std::string> SendWindow(const std::vector<std::pair<int, int>>& tags, std::vector<DataMsgPtr> data) {
         PutBuffer(std::make_unique<SDKMsgWindowStartC>());
         PutBuffer(Tag(PACK_GREY, 0));
         for (const auto& [id, value] : tags) PutBuffer(Tag(id, value));
@@ -62,7 +62,7 @@ TEST(ScanStream, AWindowThatFailsBeforeItsFirstDataNeverReachesTheReader) {
 
 TEST(ScanStream, GreyAndColourGetTheHostsPolarity) {
     struct Case {
-        long samples, compression, photometric;
+        int samples, compression, photometric;
         std::vector<std::string> expected;
     };
     for (const Case& test : std::vector<Case>{
@@ -109,7 +109,7 @@ TEST(ScanStream, GreyIsPackedLineByLine) {
 
 TEST(ScanStream, ColourBecomesAPaletteIndex) {
     struct Case {
-        long bits, width;
+        int bits, width;
         std::vector<int> line;
         std::string expected;
     };
@@ -142,38 +142,39 @@ TEST(ScanStream, ColourPlanesLeaveInOrder) {
 // Every second byte of a page is its result.
 TEST(ScanStream, AThresholderReplacesThePage) {
     static std::vector<unsigned char> received;
-    static std::vector<unsigned long> opened;
+    static std::vector<unsigned> opened;
     received.clear();
     opened.clear();
     SDKThresholderC thresholder;
     thresholder.m_hModule = &thresholder;
     thresholder.m_lMode = 5;
-    thresholder.ThrClose = [](OpenThresholder*) { return 0L; };
-    thresholder.ThrOpen = [](OpenThresholder* open, unsigned long flags) {
+    thresholder.ThrClose = [](OpenThresholder*) { return 0; };
+    thresholder.ThrOpen = [](OpenThresholder* open, unsigned flags) {
         opened.push_back(flags);
         open->ThrSetGeneric = [](OpenThresholder*, const void* settings) {
-            return static_cast<const long*>(settings)[0] == 70 && static_cast<const long*>(settings)[2] == 2 ? 0L : 1L;
+            return static_cast<const int*>(settings)[0] == 70 && static_cast<const int*>(settings)[2] == 2 ? 0 : 1;
         };
         open->ThrWrite = [](OpenThresholder*, void* page) {
-            const auto* const words = static_cast<const long*>(page);
-            const auto* const bytes = reinterpret_cast<const unsigned char*>(words[1]);
-            received.insert(received.end(), bytes, bytes + words[2]);
-            return words[0] == 24 && words[3] == 16 && words[5] == 0 && words[10] == 300 ? 0L : 1L;
+            const auto& in = *static_cast<const ThresholderPage*>(page);
+            const auto* const bytes = static_cast<const unsigned char*>(in.source);
+            received.insert(received.end(), bytes, bytes + in.sourceBytes);
+            return in.size == 24 && in.width == 16 && in.format == 0 && in.xResolution == 300 ? 0 : 1;
         };
         open->ThrRead = [](OpenThresholder*, void* page) {
-            auto* const words = static_cast<long*>(page);
-            auto* const output = reinterpret_cast<unsigned char*>(words[17]);
+            auto& out = *static_cast<ThresholderPage*>(page);
+            auto* const output = static_cast<unsigned char*>(out.output);
             for (size_t i = 0; i < received.size(); i += 2) output[i / 2] = received[i];
-            words[19] = static_cast<long>(received.size() / 2);
-            words[20] = 8, words[22] = 2, words[24] = words[25] = 150;
-            return 0L;
+            out.outputBytes = static_cast<int>(received.size() / 2);
+            out.outputWidth = 8, out.outputLength = 2, out.outputXResolution = out.outputYResolution = 150;
+            return 0;
         };
-        return 0L;
+        return 0;
     };
     Stream stream;
+    stream.PutBuffer(std::make_unique<SDKMsgThresholderC>(thresholder));
     EXPECT_THAT(
         stream.SendWindow(
-            {{30775, reinterpret_cast<long>(&thresholder)}, {4165, 3}, {1282, 70}, {COMPRESSION, 1}, {WIDTH, 16}},
+            {{4165, 3}, {1282, 70}, {COMPRESSION, 1}, {WIDTH, 16}},
             List(Data({1, 2}), Data({3, 4}))),
         ElementsAre("277=1", "258=1", "262=0", "282=150/1", "283=150/1", "256=8", "257=2", "259=1", "284=1",
                     "data 1 3"));

@@ -45,7 +45,7 @@ TEST(Texts, AreCutAtWholeCharacters) {
 }
 
 namespace {
-std::vector<std::string> LogLines(long mask, const std::function<void(SDKDebugLog&)>& write) {
+std::vector<std::string> LogLines(int mask, const std::function<void(SDKDebugLog&)>& write) {
     platform::Reset();
     WritePrivateProfileStringA("Scanner", "SDKDebug", std::to_string(mask).c_str(), "setscan.ini");
     WritePrivateProfileStringA("Scanner", "SDKDebugFile", "C:\\debug.log", "setscan.ini");
@@ -126,13 +126,13 @@ struct FakeProcessing final : IIpObject {
     ULONG AddRef() override { return 1; }
     ULONG Release() override { return 1; }
     HRESULT UnusedDispatch(int) override { return E_FAIL; }
-    HRESULT GetCount(long* count) override { return *count = 6, S_OK; }
-    HRESULT GetItem(long index, IIpUnknown** item) override {
+    HRESULT GetCount(int* count) override { return *count = 6, S_OK; }
+    HRESULT GetItem(int index, IIpUnknown** item) override {
         items[index - 1].AddRef();
         *item = &items[index - 1];
         return S_OK;
     }
-    HRESULT Insert(long, IIpItem*) override { return S_OK; }
+    HRESULT Insert(int, IIpItem*) override { return S_OK; }
     HRESULT GetSettings(const WCHAR** text) override { return *text = u"two steps", S_OK; }
     HRESULT SetSettings(const WCHAR*) override { return S_OK; }
     HRESULT ShowDialog(HWND) override { return S_OK; }
@@ -157,10 +157,10 @@ TEST(ImageProcessing, TheLastItemOfAKindCounts) {
 
 TEST(QueuedTags, GoOnBeforeTheDriverTakesThem) {
     TestHost host;
-    static std::vector<long> heard;
+    static std::vector<int> heard;
     static std::vector<unsigned short> palette;
     heard.clear();
-    const ModuleRecord next{[](InstanceRecord*, long message, long parameter1, long parameter2) -> long {
+    const ModuleRecord next{[](InstanceRecord*, int message, intptr_t parameter1, intptr_t parameter2) -> int {
                                 heard.push_back(message);
                                 if (message == 0x371) {
                                     const auto* const levels = reinterpret_cast<unsigned short*>(parameter2);
@@ -169,7 +169,7 @@ TEST(QueuedTags, GoOnBeforeTheDriverTakesThem) {
                                 return message == 0x322 ? Packed(-4501, 9) : 0;
                             },
                             0, host.record, 0};
-    host.Send(0x110, reinterpret_cast<long>(&next));
+    host.Send(0x110, reinterpret_cast<intptr_t>(&next));
     const auto apply = [&](MsgPtr message, bool passOn = true) {
         host.driver->ApplyTagMessage(std::move(message), passOn);
     };

@@ -33,7 +33,7 @@ TEST(Choice, RefusesEntriesThatAListDoesNotHave) {
         EXPECT_EQ(ThrownCode([&] { list.GetLong(entry); }), -4501) << entry;
         EXPECT_EQ(ThrownCode([&] { texts.GetAscii(entry); }), -4501) << entry;
     }
-    EXPECT_EQ(ThrownCode([] { List(std::span<const long>()).GetLong(Choice::Last); }), -4501);
+    EXPECT_EQ(ThrownCode([] { List(std::span<const int>()).GetLong(Choice::Last); }), -4501);
     EXPECT_EQ(Single(5).GetLong(Choice::Step), 5);
 
     EXPECT_EQ(texts.FindAscii("None").second, 7);
@@ -42,7 +42,7 @@ TEST(Choice, RefusesEntriesThatAListDoesNotHave) {
 }
 
 TEST(Choice, KeepsAListOfAnyLength) {
-    std::vector<long> many(100);
+    std::vector<int> many(100);
     for (int i = 0; i < 100; ++i) many[i] = i * i;
     const Choice copy = Choice(List(many, 49));
     EXPECT_EQ(copy.GetCount(), 100);

@@ -3,12 +3,12 @@
 #include <gmock/gmock.h>
 
 TEST(Measurement, ShowsLengthsInTheUsersUnit) {
-    struct { Rational inches; long unit; const char* text; } const cases[] = {
+    struct { Rational inches; int unit; const char* text; } const cases[] = {
         {{17, 2}, 1, "8 1/2\""}, {{1, 3}, 1, "1/3\""},   {{10, 3}, 1, "3.33333\""}, {2, 1, "2\""},
         {{17, 2}, 2, "21.59cm"}, {{1, 2}, 3, "36pt"},
     };
     for (const auto& [inches, unit, text] : cases) EXPECT_EQ(FormatMeasurement(inches, unit), text);
-    for (const long unit : {0, 4}) EXPECT_THROW(FormatMeasurement(1, unit), int);
+    for (const int unit : {0, 4}) EXPECT_THROW(FormatMeasurement(1, unit), int);
 }
 
 TEST(Measurement, ReadsWhatTheUserTyped) {

@@ -18,16 +18,16 @@ struct SettingsFile : testing::Test {
         lines.clear();
         const auto write = [&](const char*, const char* key, const char* value, const char*) {
             lines[key] = value;
-            return 0L;
+            return 0;
         };
         SaveToProfile(tag, write, "Section", nullptr);
     }
     void Restore(SDKTagBaseC& tag) {
-        const auto read = [&](const char*, const char* key, const char*, char* value, long size, const char*) {
+        const auto read = [&](const char*, const char* key, const char*, char* value, int size, const char*) {
             const std::string text = lines.contains(key) ? lines[key].substr(0, size - 1) : "";
             text.copy(value, text.size());
             value[text.size()] = '\0';
-            return static_cast<long>(text.size());
+            return static_cast<int>(text.size());
         };
         RestoreFromProfile(tag, read, "Section", nullptr);
     }
@@ -50,8 +50,8 @@ TEST_F(SettingsFile, HoldsEveryVersionOfAValue) {
     Save(perWindow);
     EXPECT_EQ(lines["DropOut(1)"] + lines["DropOut(-1)"], "23");
 
-    const std::vector<long> many(100, 12345678);
-    for (const std::vector<long>& values : {std::vector<long>{1, 20, 300}, {}, many}) {
+    const std::vector<int> many(100, 12345678);
+    for (const std::vector<int>& values : {std::vector<int>{1, 20, 300}, {}, many}) {
         list.Store(values);
         Save(list);
         EXPECT_EQ(lines.at("List.Length"), std::to_string(values.size()));
@@ -75,7 +75,7 @@ TEST_F(SettingsFile, HoldsEveryVersionOfAValue) {
 }
 
 TEST_F(SettingsFile, LeavesAValueThatIsDamaged) {
-    using Values = std::vector<long>;
+    using Values = std::vector<int>;
     struct { const char *what, *length, *value; Values expected; } const cases[] = {
         {"nothing", "", "", {1, 2}},           {"length without a value", "3", "", {1, 2}},
         {"too long", "65537", "8", {8, 2}},    {"negative length", "-1", "8 9", {8, 9}},
@@ -95,7 +95,7 @@ TEST_F(SettingsFile, LeavesAValueThatIsDamaged) {
     lines = {{"List.Length", "0"}};
     Restore(list);
     EXPECT_EQ(list.Stored(), Values{1});
-    const auto fail = [](auto...) { return -4512L; };
+    const auto fail = [](auto...) { return -4512; };
     EXPECT_THROW(SaveToProfile(list, fail, "Section", nullptr), int);
     EXPECT_THROW(RestoreFromProfile(list, fail, "Section", nullptr), int);
 }

@@ -12,7 +12,7 @@ template <class Base> struct ToggledTag : TestTag<Base> {
     using Value = decltype(std::declval<Base>().Read(0));
     bool enabled = true;
     std::optional<Value> refused;
-    std::vector<long> writtenAt; // the windows that were selected
+    std::vector<int> writtenAt; // the windows that were selected
 
     bool IsEnabled() override { return enabled; }
     Value GetDisabledValue() override { return Value(7); }
@@ -42,7 +42,7 @@ struct Tags : testing::Test {
 };
 
 TEST_F(Tags, ReadAsTheNearestValueThatIsOffered) {
-    struct { const char* what; Choice choice; long stored, read; } const longs[] = {
+    struct { const char* what; Choice choice; int stored, read; } const longs[] = {
         {"rounded down", Range(0, 100, 5, 0), 12, 10}, {"rounded up", Range(0, 100, 5, 0), 13, 15},
         {"too small", Range(0, 100, 5, 0), -3, 0},     {"too large", Range(0, 100, 5, 0), 250, 100},
         {"odd step", Range(1, 10, 3, 1), 5, 4},        {"odd step", Range(1, 10, 3, 1), 6, 7},
@@ -106,7 +106,7 @@ TEST_F(Tags, TakeAValueForAllWindowsOnBothSides) {
     RationalTag rational(driver, "Rational", 2, Range(0, 100, 0, 50), PerWindow::Yes);
     Prepare(tag);
     Prepare(rational);
-    const auto storedAt = [&](auto& of, long number) {
+    const auto storedAt = [&](auto& of, int number) {
         const Selected selected(window, number);
         return of.Stored(0);
     };
@@ -146,7 +146,7 @@ TEST_F(Tags, HaveAValueForEachCombinationOfTheirVersionTags) {
     std::vector<std::string> keys;
     tag.ForEachVersion([&] {
         keys.push_back(tag.GetVersionKey());
-        tag.Store(0, static_cast<long>(keys.size()));
+        tag.Store(0, static_cast<int>(keys.size()));
     });
     EXPECT_THAT(std::vector(keys.begin(), keys.begin() + 3),
                 ElementsAre("Long(-2)(0)", "Long(-2)(1)", "Long(-1)(0)"));

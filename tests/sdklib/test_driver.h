@@ -44,18 +44,18 @@ public:
         return true;
     };
     int openError = 0;
-    std::vector<long> timeouts;
+    std::vector<int> timeouts;
 
     void Open(const std::string& name) override {
         if (openError != 0) ThrowError(openError);
         connection = name;
     }
     void Close() override { connection.clear(); }
-    long SetTimeout(long milliseconds) override {
+    int SetTimeout(int milliseconds) override {
         timeouts.push_back(milliseconds);
         return milliseconds;
     }
-    bool Match(const std::string& inquiry, const std::string&, long) override { return matches(connection, inquiry); }
+    bool Match(const std::string& inquiry, const std::string&, int) override { return matches(connection, inquiry); }
 };
 
 // What lies in the feeder. Each line is filled with its own number.
@@ -121,32 +121,32 @@ public:
     SDKDeviceBaseC& GetDevice() override { return device; }
     std::span<const ModelTableEntry> GetModelParameterTable() const override { return ModelParameters(); }
 
-    void ScanBatchStart(long) override { Enter("ScanBatchStart"); }
-    void ScanPageStart(long) override {
+    void ScanBatchStart(int) override { Enter("ScanBatchStart"); }
+    void ScanPageStart(int) override {
         Enter("ScanPageStart");
         if (feeder.empty()) ThrowError(-4401);
         m_Page = feeder.front();
         m_nLine = 0;
         feeder.pop_front();
     }
-    void ScanForwardTags(long flags) override {
+    void ScanForwardTags(int flags) override {
         Enter("ScanForwardTags");
         SDKDriverBaseC::ScanForwardTags(flags);
     }
-    void ScanReadDataFirst(MsgPtr& message, long) override { ReadLine(message); }
-    void ScanReadData(MsgPtr& message, long) override { ReadLine(message); }
-    void ScanPageFinish(long) override { Enter("ScanPageFinish"); }
-    void ScanBatchFinish(long) override { Enter("ScanBatchFinish"); }
-    bool ScanPageLoaded(long) override {
+    void ScanReadDataFirst(MsgPtr& message, int) override { ReadLine(message); }
+    void ScanReadData(MsgPtr& message, int) override { ReadLine(message); }
+    void ScanPageFinish(int) override { Enter("ScanPageFinish"); }
+    void ScanBatchFinish(int) override { Enter("ScanBatchFinish"); }
+    bool ScanPageLoaded(int) override {
         Enter("ScanPageLoaded");
         if (feeder.empty()) ThrowError(-4401);
         return true;
     }
-    void ScanCancel(long) override {
+    void ScanCancel(int) override {
         Enter("ScanCancel");
         ThrowError(-4526);
     }
-    void ScanStop(long) override { Enter("ScanStop"); }
+    void ScanStop(int) override { Enter("ScanStop"); }
 
 private:
     template <class Tag> void AddTag(const char* name, int id, Choice choice, PerWindow perWindow = PerWindow::No) {
@@ -181,23 +181,23 @@ struct TestHost {
         platform::Reset();
         platform::RegisterStrings(ModuleStrings());
         ModuleRecord creation{PixMain}; // a new page starts through it
-        Send(0x510, 0, reinterpret_cast<long>(&creation));
+        Send(0x510, 0, reinterpret_cast<intptr_t>(&creation));
         record = creation.instance;
         driver = dynamic_cast<TestDriver*>(record->driver);
         if (start == AtOnce) Send(0x520);
     }
     ~TestHost() { Send(0x530); }
     TestHost(const TestHost&) = delete;
-    long Send(long message, long parameter1 = 0, long parameter2 = 0) {
+    int Send(int message, intptr_t parameter1 = 0, intptr_t parameter2 = 0) {
         return PixMain(record, message, parameter1, parameter2);
     }
-    long Send(long message, long parameter1, const void* parameter2) {
-        return Send(message, parameter1, reinterpret_cast<long>(parameter2));
+    int Send(int message, intptr_t parameter1, const void* parameter2) {
+        return Send(message, parameter1, reinterpret_cast<intptr_t>(parameter2));
     }
     InstanceRecord* record = nullptr;
     TestDriver* driver = nullptr;
 };
-constexpr long Packed(int code, unsigned short setByHost = 0) {
-    return static_cast<long>(unsigned(code) << 16 | setByHost);
+constexpr int Packed(int code, unsigned short setByHost = 0) {
+    return static_cast<int>(unsigned(code) << 16 | setByHost);
 }
-constexpr long TagAt(int id, int index) { return static_cast<long>(unsigned(index) << 16 | id); }
+constexpr int TagAt(int id, int index) { return static_cast<int>(unsigned(index) << 16 | id); }
