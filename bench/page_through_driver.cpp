@@ -2,7 +2,7 @@
 #include "bench/bench.h"
 #include "host/driver.h"
 #include "platform/scanner_testing.h"
-#include "platform/sheet_image.h"
+#include "platform/scanner/sheet_image.h"
 #include "platform/testing.h"
 #include <algorithm>
 #include <array>

@@ -2,9 +2,9 @@
 #include "KorClassLib/scoped_value.h"
 #include "KorClassLib/shared_library.h"
 #include "driver/driver_list.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
-#include "driver/text_helpers.h"
+#include "driver/tagdefs/text_helpers.h"
 #include "platform/isis.h"
 #include "sdklib/setscan_ini.h"
 #include <algorithm>

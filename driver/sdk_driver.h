@@ -4,16 +4,16 @@
 #include "driver/FilterProcess/filter_threads.h"
 #include "driver/driver_list.h"
 #include "driver/driver_locks.h"
-#include "driver/driver_timers.h"
-#include "driver/heavy_image.h"
-#include "driver/host_state.h"
+#include "driver/scan/driver_timers.h"
+#include "driver/scan/rescan/heavy_image.h"
+#include "driver/host_side/host_state.h"
 #include "driver/model_settings.h"
-#include "driver/page_buffers.h"
-#include "driver/page_sides.h"
-#include "driver/panel_state.h"
+#include "driver/scan/page_buffers.h"
+#include "driver/scan/page_sides.h"
+#include "driver/panel/panel_state.h"
 #include "driver/scan/batch_state.h"
 #include "driver/scan/page_state.h"
-#include "driver/scan/window_geometry.h"
+#include "driver/scan/geometry/window_geometry.h"
 #include "driver/scsi/connection_state.h"
 #include "driver/scsi/inquiry_info.h"
 #include "sdklib/driver_base.h"
@@ -79,17 +79,17 @@ public:
     void SetScanStop() override;
     void CustomFilterPages() override;
 
-    // driver/message_layer.cpp
+    // driver/host_side/message_layer.cpp
     bool IsTwainHost() const; // the host has sent 0x315
     bool IsNotTwain() const; // the opposite
 
-    // driver/barcode_library.cpp
+    // driver/FilterProcess/barcode/barcode_library.cpp
     void LoadBarcodeLibrary();
     void FreeBarcodeLibrary(); // after the barcode thread has ended
     void EnterBarcodeRunZone();
     void LeaveBarcodeRunZone();
 
-    // driver/barcode_info.cpp
+    // driver/FilterProcess/barcode/barcode_info.cpp
     std::unique_ptr<DETECT_BARCODE_INFO> BuildBarcodeInfo(); // null: nothing to read
 
     // driver/life_cycle.cpp
@@ -104,12 +104,12 @@ public:
     void ReopenStiDevice(); // then NotifyStiDevice
     void EndScanAhead(); // joins the scan, drains its last page
 
-    // driver/driver_timer.cpp
+    // driver/scan/driver_timer.cpp
     void StartDriverTimer(int milliseconds, bool pollNow = false);
     void StopDriverTimer();
     void PollTestUnitReady(); // the timer's work; drops errors
 
-    // driver/helper_library.cpp
+    // driver/host_side/helper_library.cpp
     void HelperSetExceptionHandler();
     void HelperRestoreBuffer();
     void HelperSaveBuffer(); // keeps m_bTwainExecBatchSep
@@ -191,7 +191,7 @@ public:
     void AllReset(unsigned set, unsigned clear); // flags of m_ScannerState; sets first
     void PatchCodeBatchPartitionProc(); // new job here? may throw PixError::BatchSeparation, PixError::EndOfZone
 
-    // driver/windows_and_sides.cpp
+    // driver/scan/windows_and_sides.cpp
     const WindowFormat& GetWindowFormat() const { return m_WindowFormat.of(m_bKor_Front); }
     bool IsFirstScanSide(); // also true for one side
     void InitializePage(bool bothSides, bool front); // upper and lower offset of the side
@@ -210,7 +210,7 @@ public:
     void PutPageProcessingTags(); // ends a side, queues its result tags
     void LogWindowGeometry(const char* title);
 
-    // driver/paper_size.cpp
+    // driver/scan/geometry/paper_size.cpp
     virtual PaperSizeInfo GetPaperSize(bool asFed = false); // inches
     PaperPixels GetPaperSizePixels(int resolution = 0, bool asFed = false); // family's body is the same
     virtual std::span<const PaperSizeEntry> GetPaperSizeTable() const { return {}; } // where paper and page differ
@@ -220,7 +220,7 @@ public:
     const char* MapPageSizeAlias(const std::string& name); // null: none
     virtual void SetPageSizeLimits(RationalLimits& width, RationalLimits& length); // fills both, writes no member
 
-    // driver/scan/scan_field.cpp: delivered image and scanned area
+    // driver/scan/geometry/scan_field.cpp: delivered image and scanned area
     ImageTerritoryInfo ImageTerritory(const PaperPixels& paper, int resolution = 0, bool asFed = false);
     ImageTerritoryInfo ImageTerritoryPLUS_Margin(const PaperPixels& paper, int marginMm, int resolution = 0,
         int resolution2 = 0, bool asFed = false); // clipped to the scanner
@@ -230,7 +230,7 @@ public:
         const WindowPixels& window, int resolution, bool asFed, int resolution2);
     int GetDeskewMargin() { return Deskew != 0 ? 10 : 0; } // millimetres around a page that will be set straight
 
-    // driver/scan/scan_area.cpp
+    // driver/scan/geometry/scan_area.cpp
     void RestoreScanArea(int window); // area back into the inch tags
     void ApplyDetectedArea(); // rescales it, then RestoreScanArea
     int GetImageRotation(bool useDetection); // degrees
@@ -246,7 +246,7 @@ public:
     void GetScanInfo(ADDONINFO& info); // all fields but font and text
     bool IsAutoFeedMode(); // ManualFeedEx is 3
 
-    // driver/stop_and_options.cpp
+    // driver/panel/stop_and_options.cpp
     void CheckPanelStop(int reason); // panel and scanner keys; PixError::NoPage, PixError::Cancelled or ScanStop
     void MarkCancelPending(int reason);
     virtual int GetScannerStatus(int request = 0); // PanelStatus bits; common 0
@@ -259,7 +259,7 @@ public:
     void MeasureAheadonpagescanByScanPageStart(); // cancels while the driver ends
     void MeasureAheadonpagescanByScanReadData(); // the same, other log name
 
-    // driver/batch_separation.cpp
+    // driver/scan/batch_separation.cpp
     int HandleBatchSepNo(int number); // 0 asks CheckBatchSepRequest
     bool CheckBatchSepRequest(int* panelBits = nullptr); // accepted now? bits in and out
     bool TwainExecBatchSep(bool duringRead); // PixError::EndOfZone after a flush
@@ -277,12 +277,12 @@ public:
     }
     void ClearPageBuffers(bool front, bool back);
 
-    // driver/forward_tags.cpp
+    // driver/scan/forward_tags.cpp
     void ScanForwardTagsProc(int flags); // describes the page to the filter thread
     void SetupImageParameter(FilterParameter& parameter, const ImageForm& form = {}); // the same for other steps
     virtual int GetPagePackingMode() { return 2; }
 
-    // driver/queue_traffic.cpp
+    // driver/scan/queue_traffic.cpp
     void PutBuffer(SDKQueueC& queue, MsgPtr message); // m_qScan: PixError::Cancelled once the filter thread died
     MsgPtr GetBuffer(SDKQueueC& queue); // waits without end
     void PutThreadMessage(MsgPtr message); // behind the page's data, from either worker
@@ -316,7 +316,7 @@ public:
     void PreScanFunction(int procCode); // panel prescan, when TagPreScan is on
     void PrepareBlankSkip(int procCode); // feeds when blank skip is off
 
-    // driver/scan/re_sampling.cpp
+    // driver/scan/rescan/re_sampling.cpp
     HEAVYIMAGEINFO GetHeavistImageMulti(); // all windows merged
     virtual HEAVYIMAGEINFO MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second);
     void DumpHeavyImageInfo(const HEAVYIMAGEINFO& info); // log
@@ -325,10 +325,10 @@ public:
     virtual bool IsImageAutoSize() { return false; }
     virtual bool IsImageBlankSkip() { return false; }
 
-    // driver/scan/size_detection.cpp
+    // driver/scan/rescan/size_detection.cpp
     void MirrorDetectedArea(); // a size found on one side
 
-    // driver/scan_panel.cpp
+    // driver/panel/scan_panel.cpp
     bool CreateScanPanel(int state); // true: a panel exists
     bool DestroyScanPanel();
     int ShowScanPanel(int showCommand, bool place);
@@ -357,7 +357,7 @@ public:
     virtual std::string GetImprinterFormat() { return {}; } // text in the scanner
     std::string ReadImprinterData(); // text last printed
 
-    // driver/endorser_counters.cpp
+    // driver/scsi/endorser_counters.cpp
     bool GetEndorserCounterDigits(int& count, int& counter1, int& counter2); // preload both; values, not digits
     int SetEndorserCounters(int counter1, int counter2); // 0 or the code
     Choice GetEndorserOrientationChoice();

@@ -6,7 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 
-// Both are declared in sdklib/module_record.h; the runtimes know only that a module record has four words: entry
+// Both are declared in sdklib/dispatch/module_record.h; the runtimes know only that a module record has four words: entry
 // function, one unused, instance, one unused.
 struct InstanceRecord;
 struct ModuleRecord;

@@ -6,7 +6,7 @@
 #include <compare>
 #include <string>
 
-#include "platform/scanner.h"
+#include "platform/scanner/scanner.h"
 
 namespace platform {
 

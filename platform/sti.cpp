@@ -12,7 +12,7 @@
 #include "platform/reset.h"
 #include "platform/scanner_testing.h"
 #include "platform/testing.h"
-#include "platform/waits.h"
+#include "platform/system/waits.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 // missing or empty.
 
 #include "platform/library_table.h"
-#include "platform/root.h"
+#include "platform/system/root.h"
 #include "platform/windows.h"
 
 #include <functional>

@@ -3,9 +3,9 @@
 #include "sdklib/cached_tags.h"
 #include "sdklib/device_base.h"
 #include "sdklib/framework_state.h"
-#include "sdklib/model_capabilities.h"
-#include "sdklib/model_table.h"
-#include "sdklib/scan_session.h"
+#include "sdklib/model/model_capabilities.h"
+#include "sdklib/model/model_table.h"
+#include "sdklib/session/scan_session.h"
 #include "sdklib/tags/profile_access.h"
 #include <string_view>
 #include <utility>
@@ -36,12 +36,12 @@ public:
     bool TestDialogFlag10() const; // standard formats only
     bool TestModeLimitOrDialogFlag40() const; // free mode list
 
-    // sdklib/message_dispatch.cpp
+    // sdklib/dispatch/message_dispatch.cpp
     // Answers the packed result
     virtual int HandleMessage(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2);
     int PackError(int code) const; // the host's form: beside the error id that it set last
 
-    // sdklib/tag_messages.cpp
+    // sdklib/dispatch/tag_messages.cpp
     int TagGetLong(int id, int index = 0); // PixError::NoSuchTag when missing; id 0 enumerates
     int TagGetLongNE(int id, int index, int whenMissing);
     void TagSetLong(int id, int index, intptr_t value); // does nothing when missing
@@ -56,7 +56,7 @@ public:
     virtual void TagSaveFileEx(const WriteProfileProc& write, const char* file);
     virtual void TagRestoreFileEx(const ReadProfileProc& read, const char* file);
 
-    // sdklib/queued_tags.cpp
+    // sdklib/session/queued_tags.cpp
     void ApplyTagMessage(MsgPtr message, bool passOn); // queued long, rational or text tag
 
     // sdklib/life_cycle.cpp
@@ -69,7 +69,7 @@ public:
     bool IsModelAccepted();
     bool IsDeviceAccepted(const std::string& inquiryTemplate); // true
 
-    // sdklib/model_capabilities.cpp
+    // sdklib/model/model_capabilities.cpp
     virtual std::span<const ModelTableEntry> GetModelParameterTable() const = 0;
     void GetModelCapabilities(); // fills ModelCapabilities
     void BuildPaperSizeTable(); // also size limits, for m_nModelStringId
@@ -79,7 +79,7 @@ public:
     int GetAlignedAxisPixels(int axis, bool extent); // false: position, true: size
     int GetRotatedAxisPixels(int axis, bool extent); // the same after rotation
 
-    // sdklib/pipe_levels.cpp
+    // sdklib/dispatch/pipe_levels.cpp
     int SendNext(int message, intptr_t parameter1, intptr_t parameter2); // to the next module of this level; 0 without one
     void SetNext(const ModuleRecord* next); // 0x110; null detaches
     ModuleRecord GetNext() const; // 0x112
@@ -92,14 +92,14 @@ public:
     std::string GetModuleBaseName() const; // TQ7730X: the driver's ini section
     std::string GetScannerKeyName(); // base name, hyphen, ScannerID
 
-    // sdklib/page_start.cpp
+    // sdklib/session/page_start.cpp
     int PageLoaded(int question); // 0x604: 0 unknown, 1 none, 2 page
     void StartPage(bool start); // 0x522 true; false from PageLoaded
     void CopyTagsForScan();
     void FreeTagScanCopies(); // called at the scan thread's end
     virtual void ScanReadPanel() {} // before each start
 
-    // sdklib/page_loop.cpp
+    // sdklib/session/page_loop.cpp
     virtual void ScanPages(int pages, int flags); // scan thread's body; -1 all
     virtual void ScanBatchStart(int /*flags*/) {}
     virtual void ScanPageStart(int /*flags*/) {} // PixError::NoPage: feeder empty
@@ -114,7 +114,7 @@ public:
     virtual void ScanStop(int /*flags*/) {}
     virtual void HandleBatchSep(); // acts on m_nDetectJobSep
 
-    // sdklib/data_delivery.cpp
+    // sdklib/session/data_delivery.cpp
     void Forward(); // 0x603
     int PutData(Bytes buffer); // 0x602: bytes written; PixError::EndOfZone at the end
     virtual void ScanPageToAppFinish(int /*code*/) {} // window left for the host
@@ -126,15 +126,15 @@ public:
     void ResetWindowSelection(); // Window = 0
     void ResetScanArea(); // defaults of the four inch tags
 
-    // sdklib/image_processing.cpp
+    // sdklib/chain/image_processing.cpp
     std::string GetFilterChain(); // empty: no chain
 
-    // sdklib/filter_stages.cpp
+    // sdklib/chain/filter_stages.cpp
     void FilterPages(); // the ISIS chain's thread
     virtual void CustomFilterPages(); // the driver's filter thread
     void PostFilterPages();
 
-    // sdklib/gamma_files.cpp
+    // sdklib/dispatch/gamma_files.cpp
     int GammaFileDialog(SDKTagBaseC& table, SDKTagBaseC* count, HWND owner); // 0 or PixError::Cancelled
     int DitherFileDialog(SDKTagBaseC& pattern, SDKTagBaseC* height, SDKTagBaseC* width, HWND owner);
     int ReadGammaFile(int id, HWND owner); // 0x609

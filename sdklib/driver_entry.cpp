@@ -6,9 +6,9 @@
 #include "platform/isis.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
-#include "sdklib/host_memory.h"
+#include "sdklib/dispatch/host_memory.h"
 #include "sdklib/localisation.h"
-#include "sdklib/pix_messages.h"
+#include "sdklib/dispatch/pix_messages.h"
 #include <set>
 
 namespace {

@@ -1,6 +1,6 @@
 // The way into the module, and how its errors read
 #pragma once
-#include "sdklib/module_record.h"
+#include "sdklib/dispatch/module_record.h"
 #include <memory>
 #include <string>
 

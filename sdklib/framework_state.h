@@ -2,8 +2,8 @@
 #pragma once
 #include "platform/windows.h"
 #include "sdklib/controls/dialog_param.h"
-#include "sdklib/module_record.h"
-#include "sdklib/thresholder.h"
+#include "sdklib/dispatch/module_record.h"
+#include "sdklib/stream/thresholder.h"
 #include <atomic>
 #include <memory>
 #include <string>

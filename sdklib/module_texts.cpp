@@ -5,7 +5,7 @@
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
 #include "sdklib/localisation.h"
-#include "sdklib/pix_messages.h"
+#include "sdklib/dispatch/pix_messages.h"
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 

@@ -1,4 +1,4 @@
-#include "platform/scanner.h"
+#include "platform/scanner/scanner.h"
 
 #include <gtest/gtest.h>
 

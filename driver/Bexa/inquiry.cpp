@@ -1,7 +1,7 @@
 // What the scanner says of itself, and the sizes of lines and reads that follow from it
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/scsi/inquiry_page.h"
 
 // A scan is not disturbed: what is known has to do, even if that is nothing.

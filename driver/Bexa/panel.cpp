@@ -1,7 +1,7 @@
 // The operator panel of the scanner: keys, the light in the start button, the counter
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 
 namespace {
 using PanelData = Command<BexaPanelData>;

@@ -1,7 +1,7 @@
 // The short commands around a scan
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "sdklib/setscan_ini.h"
 
 int BexaDriver::TestUnitReadyWait() {

@@ -1,6 +1,6 @@
 // Where a page lies in the scanner, which feeds it centred, and how large its image becomes
 #include "driver/Bexa/bexa_driver.h"
-#include "driver/scan/rotation.h"
+#include "driver/scan/geometry/rotation.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
 #include <cstdlib>

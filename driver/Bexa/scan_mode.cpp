@@ -1,7 +1,7 @@
 // What the scanner keeps for a batch: pages of settings for feeding, colours, detection and imprinter
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
 

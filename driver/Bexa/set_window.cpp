@@ -1,7 +1,7 @@
 // SET WINDOW: the area of a side that is scanned, and the image that comes of it
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"

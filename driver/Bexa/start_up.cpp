@@ -1,6 +1,6 @@
 // The models of the family, and what they offer beyond other scanners
 #include "driver/Bexa/bexa_driver.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 
 namespace {
 enum Model : int { TQ7730X = 150, TQ3410, TQ5520 };

@@ -1,6 +1,6 @@
 // What the filter steps of one thread keep from block to block of a page
 #pragma once
-#include "driver/FilterProcess/filter_library.h"
+#include "driver/FilterProcess/libraries/filter_library.h"
 #include <memory>
 
 struct FilterContext {

@@ -1,5 +1,5 @@
 // What the filter thread makes of the messages around a page's data
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include <algorithm>

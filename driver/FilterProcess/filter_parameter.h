@@ -2,8 +2,8 @@
 #pragma once
 #include "KorClassLib/image_info.h"
 #include "KorClassLib/rational.h"
-#include "driver/addon_info.h"
-#include "driver/barcode_info.h"
+#include "driver/FilterProcess/addon_info.h"
+#include "driver/FilterProcess/barcode/barcode_info.h"
 #include <memory>
 
 // Bits of ScannerState: the processing that the page asks for

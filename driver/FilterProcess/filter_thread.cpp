@@ -1,6 +1,6 @@
 // The driver's own stage between scanner and host: each marked page goes through the filter steps
 #include "KorClassLib/image_info_list.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include <algorithm>

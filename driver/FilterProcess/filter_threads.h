@@ -1,7 +1,7 @@
 // The threads that work on scanned pages
 #pragma once
 #include "driver/FilterProcess/filter_context.h"
-#include "sdklib/queues.h"
+#include "sdklib/session/queues.h"
 #include <atomic>
 #include <memory>
 

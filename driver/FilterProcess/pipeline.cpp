@@ -1,6 +1,6 @@
 // Runs the filter steps over a page, whole or block by block
 #include "driver/FilterProcess/filter_steps.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 
 namespace {

@@ -1,5 +1,5 @@
 // A batch of sheets from its start to its end, and what a cancel by the host does to it
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/scsi/command_statistics.h"
 #include "driver/scsi/scsi_request.h"
 #include "driver/sdk_driver.h"

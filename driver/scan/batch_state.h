@@ -1,6 +1,6 @@
 // What holds for a whole batch of sheets
 #pragma once
-#include "driver/page_sides.h"
+#include "driver/scan/page_sides.h"
 #include "driver/scan/scan_records.h"
 #include <atomic>
 #include <vector>

@@ -1,6 +1,6 @@
 // What the steps of a scan do with the scanner: load a sheet, start its scan, read it, and start over
 #include "driver/FilterProcess/jpeg_markers.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 // The data of a page on their way to the host: read from the scanner, or from the buffer where the page is kept
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include <cstdlib>
 

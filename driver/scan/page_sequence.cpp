@@ -1,5 +1,5 @@
 // The way of a sheet from the feeder to its scan, and what follows when there is none
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 
 namespace {

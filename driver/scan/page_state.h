@@ -1,7 +1,7 @@
 // What holds for the sheet in work
 #pragma once
-#include "driver/forward_tags_record.h"
-#include "driver/image_request.h"
+#include "driver/FilterProcess/forward_tags_record.h"
+#include "driver/FilterProcess/image_request.h"
 #include "driver/scan/scan_records.h"
 #include "driver/scan/scanner_state.h"
 #include <optional>

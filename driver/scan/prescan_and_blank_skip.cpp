@@ -1,5 +1,5 @@
 // What comes between the loading of a sheet and its scan
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "sdklib/tag_ids.h"
 

@@ -1,5 +1,5 @@
 // The steps that the page loop calls for each page, and the host's question for paper
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "KorClassLib/scoped_value.h"

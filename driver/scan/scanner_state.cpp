@@ -1,6 +1,6 @@
 // What is known of the sheet in the scanner, and whether a new job begins with it
 #include "driver/scan/scanner_state.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 

@@ -1,5 +1,5 @@
 #include "driver/scsi/command_layout.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "sdklib/debug_log.h"
 #include <algorithm>
 #include <string>

@@ -1,5 +1,5 @@
 #include "driver/scsi/driver_device.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/scsi/run_command.h"
 #include "driver/scsi/sense_codes.h"
 #include "driver/sdk_driver.h"

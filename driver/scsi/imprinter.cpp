@@ -1,5 +1,5 @@
 // The imprinter's last text, and its counters between two starts of the driver
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/scsi/command_set.h"
 #include "driver/sdk_driver.h"
 #include "KorClassLib/registry_key.h"

@@ -1,5 +1,5 @@
 // The keys, settings and counter of the scanner's operator panel
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/scsi/command_set.h"
 #include "driver/sdk_driver.h"
 

@@ -1,5 +1,5 @@
 #include "driver/scsi/run_command.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "KorClassLib/throw_error.h"
 #include <algorithm>
 

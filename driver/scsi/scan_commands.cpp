@@ -1,5 +1,5 @@
 // Preparing a scan, moving paper, reading the image. A family of models replaces most of these by its own.
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/scsi/command_set.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"

@@ -1,5 +1,5 @@
 // What the scanner is and how it is
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/scsi/inquiry_page.h"
 #include "driver/scsi/model_parameters.h"
 #include "driver/sdk_driver.h"

@@ -1,5 +1,5 @@
 // Gamma tables to and from the scanner, and lines of its shading data
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/scsi/command_set.h"
 #include "driver/sdk_driver.h"
 #include <algorithm>

@@ -1,5 +1,5 @@
 // Brightness, contrast, preview and timing
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "platform/module_exports.h"

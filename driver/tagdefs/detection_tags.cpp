@@ -1,5 +1,5 @@
 // Counters, what the feeder looks for, deskew, and the limits of the feeder
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
 

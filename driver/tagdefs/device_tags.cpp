@@ -1,5 +1,5 @@
 // The device, its windows and its paper source
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/debug_log.h"

@@ -1,5 +1,5 @@
 // What works across settings and windows
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "sdklib/tags/tag_scopes.h"
 

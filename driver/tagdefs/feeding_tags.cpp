@@ -1,7 +1,7 @@
 // Where sheets come from, which sides are read, and what separates or skips them
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
-#include "driver/text_helpers.h"
+#include "driver/tagdefs/text_helpers.h"
 #include "sdklib/localisation.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>

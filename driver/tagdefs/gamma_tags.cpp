@@ -1,7 +1,7 @@
 // Gamma: each colour of each side has a table of levels and a factor, and a mode that says which of them counts.
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
-#include "driver/text_helpers.h"
+#include "driver/tagdefs/text_helpers.h"
 #include "sdklib/localisation.h"
 #include <algorithm>
 #include <cctype>

@@ -1,6 +1,6 @@
 // What the host program needs beyond a scan's own settings
 #include "KorClassLib/scoped_value.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/tags/tag_scopes.h"

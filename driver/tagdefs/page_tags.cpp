@@ -1,7 +1,7 @@
 // Page size, borders, margins and rotation
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
-#include "driver/text_helpers.h"
+#include "driver/tagdefs/text_helpers.h"
 #include "sdklib/localisation.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>

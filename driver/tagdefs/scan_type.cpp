@@ -1,5 +1,5 @@
 #include "driver/tagdefs/scan_type.h"
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 
 int ScanTypeC::Read(int) {

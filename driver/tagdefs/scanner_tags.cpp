@@ -1,5 +1,5 @@
 // What is attached, and which of its keys was pressed
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include <cstring>
 

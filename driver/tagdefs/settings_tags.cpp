@@ -1,5 +1,5 @@
 // Units, preferences and the operator panel
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/mode_ex.h"
 #include "driver/tagdefs/tag_rules.h"

@@ -1,5 +1,5 @@
 // The barcodes that are searched for, and how the barcode library is told
-#include "driver/barcode_info.h"
+#include "driver/FilterProcess/barcode/barcode_info.h"
 #include "tests/driver/settings_fixture.h"
 
 using testing::ElementsAre;

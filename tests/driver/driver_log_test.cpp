@@ -1,5 +1,5 @@
-#include "driver/driver_log.h"
-#include "driver/text_helpers.h"
+#include "driver/log/driver_log.h"
+#include "driver/tagdefs/text_helpers.h"
 #include "KorClassLib/throw_error.h"
 #include "platform/testing.h"
 #include <fstream>

@@ -1,5 +1,5 @@
 // What a plain scan does not reach: pages from the buffers, both sides in one stream, separators, restored scan areas
-#include "driver/scan/rotation.h"
+#include "driver/scan/geometry/rotation.h"
 #include "tests/driver/started_driver.h"
 #include "tests/thrown_code.h"
 #include <numeric>

@@ -3,7 +3,7 @@
 #include "driver/tagdefs/page_size_store.h"
 #include "host/page.h"
 #include "platform/scanner_testing.h"
-#include "platform/sheet_image.h"
+#include "platform/scanner/sheet_image.h"
 #include "platform/testing.h"
 #include "sdklib/tags/measurement.h"
 

@@ -1,5 +1,5 @@
 // Both ways to a scanner, with the simulated one at the end
-#include "driver/driver_log.h"
+#include "driver/log/driver_log.h"
 #include "driver/scsi/run_command.h"
 #include "driver/scsi/sense_codes.h"
 #include "platform/scanner_testing.h"

@@ -1,4 +1,4 @@
-#include "driver/timers.h"
+#include "driver/scan/timers.h"
 #include "platform/testing.h"
 #include <gtest/gtest.h>
 

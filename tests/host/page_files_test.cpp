@@ -1,6 +1,6 @@
 // Each format holds the page as the driver delivered it
 #include "host/page_files.h"
-#include "platform/picture_files.h"
+#include "platform/scanner/picture_files.h"
 #include <filesystem>
 #include <gtest/gtest.h>
 #include <tiffio.h>

@@ -1,4 +1,4 @@
-#include "platform/root.h"
+#include "platform/system/root.h"
 #include "platform/testing.h"
 #include "tests/file_content.h"
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
 #include "tests/project_files.h"
-#include "platform/picture_files.h"
+#include "platform/scanner/picture_files.h"
 #include "tests/platform/scanner_host.h"
 
 #include <fstream>

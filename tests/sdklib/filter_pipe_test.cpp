@@ -1,6 +1,6 @@
 #include "platform/isis.h"
 #include "platform/module_exports.h"
-#include "sdklib/filter_pipe.h"
+#include "sdklib/chain/filter_pipe.h"
 #include "tests/sdklib/message_text.h"
 #include "tests/sdklib/test_driver.h"
 #include <gmock/gmock.h>

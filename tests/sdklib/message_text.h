@@ -1,6 +1,6 @@
 // Messages as words: "start", "done", "262=0", "data 1 2 3", "error -4401", "next", "end"
 #pragma once
-#include "sdklib/messages.h"
+#include "sdklib/session/messages.h"
 
 inline std::string Text(const SDKMsgC& message) {
     switch (message.GetMsgType()) {

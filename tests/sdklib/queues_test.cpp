@@ -1,4 +1,4 @@
-#include "sdklib/queues.h"
+#include "sdklib/session/queues.h"
 #include "tests/thrown_code.h"
 #include <chrono>
 #include <future>

@@ -1,5 +1,5 @@
-#include "sdklib/scan_stream.h"
-#include "sdklib/stream_thresholder.h"
+#include "sdklib/stream/scan_stream.h"
+#include "sdklib/stream/stream_thresholder.h"
 #include "tests/sdklib/message_text.h"
 #include <gmock/gmock.h>
 

@@ -6,7 +6,7 @@
 #include "platform/testing.h"
 #include "sdklib/driver_base.h"
 #include "sdklib/driver_entry.h"
-#include "sdklib/messages.h"
+#include "sdklib/session/messages.h"
 #include "sdklib/tags/typed_tag.h"
 #include <algorithm>
 #include <deque>

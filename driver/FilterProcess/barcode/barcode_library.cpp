@@ -1,0 +1,35 @@
+#include "driver/FilterProcess/barcode/barcode_library.h"
+#include "KorClassLib/shared_library.h"
+#include "driver/sdk_driver.h"
+
+BarcodeLibrary::BarcodeLibrary() : m_hModule(LoadSharedLibrary("korbar.dll")) {}
+BarcodeLibrary::~BarcodeLibrary() {
+    if (m_hModule) FreeLibrary(m_hModule);
+}
+void BarcodeLibrary::SetRunZone(bool entered, const char* name) {
+    const std::lock_guard lock(m_Lock);
+    if (!m_hModule || m_bInRunZone == entered) return;
+    const FARPROC function = GetProcAddress(m_hModule, name);
+    if (!function) return;
+    function();
+    m_bInRunZone = entered;
+}
+
+// A library that is missing is looked for again at the next start.
+void SDK_DRIVERC::LoadBarcodeLibrary() {
+    static std::mutex lock;
+    static std::weak_ptr<BarcodeLibrary> shared;
+    const std::lock_guard guard(lock);
+    m_pBarcodeLibrary = shared.lock();
+    if (m_pBarcodeLibrary) return;
+    m_pBarcodeLibrary = std::make_shared<BarcodeLibrary>();
+    if (m_pBarcodeLibrary->IsLoaded()) shared = m_pBarcodeLibrary;
+}
+void SDK_DRIVERC::FreeBarcodeLibrary() { m_pBarcodeLibrary.reset(); }
+
+void SDK_DRIVERC::EnterBarcodeRunZone() {
+    if (m_pBarcodeLibrary && !m_bEnding) m_pBarcodeLibrary->EnterRunZone();
+}
+void SDK_DRIVERC::LeaveBarcodeRunZone() {
+    if (m_pBarcodeLibrary && !m_bEnding) m_pBarcodeLibrary->LeaveRunZone();
+}

@@ -1,0 +1,18 @@
+// What the driver knows of its host
+#pragma once
+#include "driver/host_side/host_info.h"
+#include "sdklib/tags/string_tag_list.h"
+#include <atomic>
+
+struct HostState {
+    std::atomic<bool> m_bTwainHost = false;
+    bool m_bStackEnded = false, m_bNewStackPending = false;
+    unsigned m_dwStackEndTick = 0;
+    int m_nSaveAllDepth = 0, m_lTwainScanMode = -1;
+    bool m_bFrameworkImageSize = false, m_bWaitFilterThread = false;
+    std::string m_szPermText;
+    bool m_bSettingsFilesEnabled = false;
+    KorHostInfo m_HostAppInfo;
+    StringTagList m_AsciiTagList;
+    int m_lSavedLanguage = 0;
+};

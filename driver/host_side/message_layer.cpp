@@ -1,0 +1,415 @@
+// What the driver adds to single messages of the host, before and after the framework serves them
+#include "driver/log/driver_log.h"
+#include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
+#include "driver/tagdefs/tag_rules.h"
+#include "sdklib/dispatch/host_call.h"
+#include "sdklib/dispatch/host_memory.h"
+#include "sdklib/tags/tag_scopes.h"
+#include "sdklib/tags/tag_text.h"
+#include <algorithm>
+
+namespace {
+enum class Then { Framework, Finished };
+
+struct HostCall : HostParameters {
+    Driver& driver;
+    int result = 0;
+
+    void SetId(int id) { parameter1 = int((unsigned(parameter1) & 0xFFFF0000u) | unsigned(id)); }
+    int& Answer() const { return *static_cast<int*>(WritableAt(parameter2, sizeof(int))); }
+    Then Finish(int answer) const { return Answer() = answer, Then::Finished; }
+};
+
+// Errors that a step may have without any harm to the message
+template<class Step> void IgnoringErrors(Step step) {
+    try {
+        step();
+    } catch (int) {
+    }
+}
+
+// ---- Identifiers that the host knows by another number ----
+struct TagAlias { int hostId, id; };
+constexpr TagAlias TagAliases[] = {{0x1061, 0x085C}};
+// These take the driver's own number, too; the others refuse it.
+constexpr int TakeEitherId[] = {0x310, 0x311, 0x312, 0x314, 0x315, 0x320, 0x321,
+                                 0x340, 0x343, 0x345, 0x412, 0x413, 0x414};
+constexpr int TakeHostsId[] = {0x322, 0x323, 0x330, 0x331, 0x332, 0x333, 0x341,
+                                0x342, 0x344, 0x350, 0x410, 0x411, 0x415};
+
+Then TranslateId(HostCall& call) {
+    const bool refusesOwnId = std::ranges::binary_search(TakeHostsId, call.message);
+    if (!refusesOwnId && !std::ranges::binary_search(TakeEitherId, call.message)) return Then::Framework;
+    for (const TagAlias& alias : TagAliases) {
+        if (call.Id() == alias.hostId) {
+            WriteDriverLogF("Tag %#04x is converted to %#04x", alias.hostId, alias.id);
+            call.SetId(alias.id);
+        } else if (call.Id() == alias.id && refusesOwnId) {
+            call.result = call.driver.PackError(PixError::NoSuchTag);
+            return Then::Finished;
+        }
+    }
+    return Then::Framework;
+}
+
+// ---- Before the framework ----
+Then KeepPermissionText(HostCall& call) {
+    call.driver.m_szPermText = OptionalTextAt(call.parameter1).substr(0, MAX_PATH - 1);
+    return Then::Framework;
+}
+
+Then ReadGammaFile(HostCall& call) {
+    Driver& driver = call.driver;
+    if (!driver.m_bDeviceInitialized || !driver.m_bDriverStarted) return Then::Framework;
+    const auto isMeant = [&](const GammaChannel& channel) { return (driver.*channel.table).GetTagId() == call.Id(); };
+    const auto gamma = std::ranges::find_if(GammaChannel::All(), isMeant);
+    if (gamma == GammaChannel::All().end()) ThrowError(PixError::ScannerParameter);
+    LongTag& table = driver.*gamma->table;
+    table.SaveValue();
+    try {
+        if (const int code = driver.GammaFileDialog(table, &(driver.*gamma->length), HWND(call.parameter2)))
+            ThrowError(code);
+        table.FlushValue();
+    } catch (...) {
+        table.RestoreValue();
+        throw;
+    }
+    return Then::Finished;
+}
+
+Then TurnGammaOff(HostCall& call) {
+    for (const GammaChannel& gamma : GammaChannel::All())
+        if (call.Id() == 0 || call.Id() == (call.driver.*gamma.table).GetTagId())
+            (call.driver.*gamma.mode).SetLong(0, 0);
+    return Then::Finished;
+}
+
+Then DropPagesAhead(HostCall& call) {
+    Driver& driver = call.driver;
+    if (driver.m_pKorPanel) {
+        WriteDriverLog("m_pKorPanel->SetBatchSep");
+        driver.m_pKorPanel->SetBatchSep(0);
+        WriteDriverLog("m_pKorPanel->SetState");
+        driver.m_pKorPanel->SetState(1, true);
+    }
+    if (driver.IsTwainHost()) {
+        driver.m_bNewStackPending = false;
+        driver.LeaveBarcodeRunZone();
+    }
+    return Then::Framework;
+}
+
+Then DetachNext(HostCall& call) {
+    constexpr DWORD HostNeeds = 500;
+    if (call.parameter1 == 0 && !call.driver.IsTwainHost()) Sleep(HostNeeds);
+    return Then::Framework;
+}
+
+void CloseScanPanel(Driver& driver) {
+    if (driver.m_pKorPanel && driver.ManualFeedEx != 0 && driver.PanelMode != 0) driver.ShowScanPanel(SW_SHOWNA, true);
+    driver.ShowScanPanel(SW_HIDE, false);
+    driver.DestroyScanPanel();
+}
+
+Then AskForPaper(HostCall& call) {
+    constexpr int NoPage = 1;
+    constexpr unsigned PanelStays = 1000; // between two stacks
+    Driver& driver = call.driver;
+    if (driver.m_HostAppInfo.bPageNeedsDialog && !IsWindow(driver.m_hDialog)) return call.Finish(NoPage);
+    if ((driver.IsTwainHost() || driver.m_HostAppInfo.bPanelAsTwain) && !driver.m_bScanning &&
+        driver.m_lBatchStartTime == 0 && GetTickCount() - driver.m_dwStackEndTick > PanelStays)
+        CloseScanPanel(driver);
+    if (driver.IsTwainHost() && driver.m_bNewStackPending) driver.EnterBarcodeRunZone();
+    return Then::Framework;
+}
+
+Then NewStack(HostCall& call) {
+    if (call.driver.IsTwainHost()) {
+        if (call.driver.ScanAhead == 1) call.driver.m_bNewStackPending = true;
+        call.driver.EnterBarcodeRunZone();
+    }
+    return Then::Framework;
+}
+
+Then EndZone(HostCall& call) {
+    if (call.driver.IsTwainHost()) call.driver.EnterBarcodeRunZone();
+    return Then::Framework;
+}
+
+Then EndStack(HostCall& call) {
+    call.driver.m_dwStackEndTick = GetTickCount();
+    call.driver.m_bStackEnded = true;
+    return Then::Framework;
+}
+
+Then ExplainHardwareError(HostCall& call) {
+    constexpr size_t BufferOfHost = 128;
+    const int code = call.Number1() >> 16 == -1 ? call.Number1() : call.Number1() >> 16;
+    const int scannerCode = call.driver.m_lHardwareError;
+    if (code != PixError::Hardware || scannerCode == 0) return Then::Framework;
+    PutTextAt(call.parameter2, call.driver.GetHardwareErrorText(scannerCode), BufferOfHost);
+    return Then::Finished;
+}
+
+Then SwapWindows(HostCall& call) {
+    call.driver.SwapWindows(call.Number1(), call.Number2());
+    return Then::Finished;
+}
+
+// The size that the page will have, with all that rotates, trims or spreads it
+Then ReadImageSize(HostCall& call, bool width) {
+    Driver& driver = call.driver;
+    if (driver.m_bFrameworkImageSize) return Then::Framework;
+    const bool exchanged = driver.IsPageRotationOn();
+    LongTag& own = width != exchanged ? driver.ImageWidth : driver.ImageLength;
+    if (width && driver.TagSpreadSize != 0) return call.Finish(2 * own.GetLong(call.Index()));
+    try {
+        if (driver.m_dwFilterThreadId == 0) driver.ScanReadPanel();
+        if (driver.IsTwainHost() && driver.TagAutoSize != 0)
+            return call.Finish(width != exchanged ? driver.GetMaxWidthPixels() : driver.GetMaxLengthPixels());
+        if (driver.m_HostAppInfo.lHostKind == 1) return Then::Framework;
+        const ImageTerritoryInfo territory =
+            driver.ImageTerritory(driver.GetPaperSizePixels(), 0, driver.RecognizeDirection != 0);
+        return call.Finish(width ? territory.ImageWidthPLUS : territory.ImageLengthPLUS);
+    } catch (int) {
+        return call.Finish(own.GetLong(call.Index()));
+    }
+}
+
+Then ReadLong(HostCall& call) {
+    Driver& driver = call.driver;
+    switch (call.Id()) {
+    case TagId::ImageWidth: return ReadImageSize(call, true);
+    case TagId::ImageLength: return ReadImageSize(call, false);
+    case TagId::Brightness:
+        return driver.FilterTextEnhanced != 0 ? call.Finish(driver.TextEnhanceBrightness) : Then::Framework;
+    case TagId::ScanType: return call.Finish(driver.ScanType.GetLongManualFeed(call.Index()));
+    default: return Then::Framework;
+    }
+}
+
+Then MarkTwainHost(HostCall& call) {
+    call.driver.m_bTwainHost = true;
+    return Then::Framework;
+}
+
+Then SaveValue(HostCall& call) {
+    Driver& driver = call.driver;
+    if (call.Id() == 0) ++driver.m_nSaveAllDepth;
+    if (driver.IsNotTwain() || !driver.IsMultiWindowMode()) IgnoringErrors([&] { driver.ScanReadPanel(); });
+    return Then::Framework;
+}
+
+// The scanner goes on from the counters that come back. With all settings the selected preference comes back too: then
+// their return is no change to it.
+Then RestoreValue(HostCall& call) {
+    Driver& driver = call.driver;
+    using Starts = std::pair<std::vector<int>, std::vector<int>>;
+    const auto starts = [&] {
+        return driver.m_bDriverStarted ? Starts(driver.EndorserIncStart.Stored(), driver.EndorserIncStart2.Stored())
+                                       : Starts();
+    };
+    const auto before = starts();
+    std::optional<Busy> preferenceStays;
+    if (call.Id() == 0) {
+        --driver.m_nSaveAllDepth;
+        preferenceStays.emplace(driver.UserPreference, Busy::Restore);
+    }
+    call.result = driver.SDKDriverBaseC::HandleMessage(call.record, call.message, call.parameter1, call.parameter2);
+    if (call.Id() == TagId::EndorserIncStart || call.Id() == TagId::EndorserIncStart2 || starts() != before)
+        driver.SetEndorserCounters(driver.EndorserIncStart, driver.EndorserIncStart2);
+    return Then::Finished;
+}
+
+Then SetImprinterText(HostCall& call) {
+    EndorserStringC& imprinter = call.driver.EndorserString;
+    const std::string text = TextAt(call.parameter2);
+    if (imprinter.ToScannerString(text, 0, 0).HasFailed()) ThrowError(PixError::Parameter);
+    imprinter = text;
+    call.driver.EndorserPrintType = !text.empty();
+    return Then::Finished;
+}
+
+// A host that asks for several windows of a side takes several streams.
+void NoteWindowCount(LongTag& tag, int count) {
+    const Choice choice = tag.GetChoice();
+    if (count >= 2 && count <= choice.GetLong(choice.GetCount() - 1)) KorHostInfo::SetMultiStreamApp(1);
+}
+
+Then SetBrightness(HostCall& call) {
+    Driver& driver = call.driver;
+    if (driver.FilterTextEnhanced == 0) return Then::Framework;
+    driver.TextEnhanceBrightness = BrightnessLevel(driver, call.Number2());
+    return Then::Finished;
+}
+
+Then SetLong(HostCall& call) {
+    Driver& driver = call.driver;
+    const int value = call.Number2();
+    switch (call.Id()) {
+    case TagId::TwainScanMode: driver.m_lTwainScanMode = value; return Then::Framework;
+    case TagId::EndorserIncStart:
+    case TagId::EndorserIncStart2:
+        if (driver.IsTwainHost() && driver.m_bStackEnded) return Then::Finished;
+        driver.SetEndorserCounters(call.Id() == TagId::EndorserIncStart ? value : driver.EndorserIncStart,
+                                   call.Id() == TagId::EndorserIncStart2 ? value : driver.EndorserIncStart2);
+        return Then::Framework;
+    case TagId::ScannerPanelCounter:
+        if (driver.ScannerPanelCounter.IsEnabled()) driver.ScannerPanelCounter.WriteCounter(value);
+        return Then::Framework;
+    case TagId::ScannerTotalCounter:
+        if (driver.ScannerTotalCounter.IsEnabled()) driver.ScannerTotalCounter.WriteCounter(value);
+        return Then::Framework;
+    case TagId::WindowCountFront: NoteWindowCount(driver.WindowCountFront, value); return Then::Framework;
+    case TagId::WindowCountBack: NoteWindowCount(driver.WindowCountBack, value); return Then::Framework;
+    case TagId::DetectJobSep:
+        if (value != 0) KorHostInfo::SetBatchSepApp(1);
+        return Then::Framework;
+    case TagId::Brightness: return SetBrightness(call);
+    case TagId::ScanType: driver.ScanType.SetLongManualFeed(call.Index(), value); return Then::Finished;
+    default: return Then::Framework;
+    }
+}
+
+Then SetText(HostCall& call) {
+    if (call.Id() == TagId::EndorserString) return SetImprinterText(call);
+    constexpr int ScannersOwn[] = {TagId::EndorserIncStart, TagId::EndorserIncStart2, TagId::ScannerPanelCounter,
+                                   TagId::ScannerTotalCounter};
+    if (std::ranges::count(ScannersOwn, call.Id())) { // it gets them, also when they come as texts
+        call.message = 0x321;
+        call.parameter2 = ReadNumber(TextAt(call.parameter2));
+        return SetLong(call);
+    }
+    if (call.Id() == TagId::PageSize && call.driver.IsTwainHost()) call.driver.m_bFrameworkImageSize = true;
+    return Then::Framework;
+}
+
+Then UseSettingsFile(HostCall& call) {
+    return call.driver.m_bSettingsFilesEnabled ? Then::Framework : Then::Finished;
+}
+
+struct PreHandler { int message; Then (*handle)(HostCall&); };
+constexpr PreHandler PreHandlers[] = {
+    {0x104, KeepPermissionText}, {0x110, DetachNext}, {0x130, SwapWindows}, {0x220, ExplainHardwareError},
+    {0x310, ReadLong}, {0x315, MarkTwainHost}, {0x320, SetText}, {0x321, SetLong}, {0x343, SaveValue},
+    {0x345, RestoreValue}, {0x346, UseSettingsFile}, {0x347, UseSettingsFile}, {0x348, UseSettingsFile},
+    {0x349, UseSettingsFile}, {0x511, NewStack}, {0x531, EndStack}, {0x533, EndZone}, {0x604, AskForPaper},
+    {0x606, DropPagesAhead}, {0x607, TurnGammaOff}, {0x609, ReadGammaFile}};
+
+// A host that has chosen a page size reads the size of the image from the settings, until it does something else.
+bool KeepsFrameworkImageSize(const HostCall& call) {
+    switch (call.message) {
+    case 0x310:
+        return call.Id() == TagId::ImageWidth || call.Id() == TagId::ImageLength || call.Id() == TagId::Brightness ||
+               call.Id() == TagId::ScanType;
+    case 0x311: return call.Id() == TagId::XResolution;
+    case 0x320: return call.Id() == TagId::PageSize;
+    case 0x312: case 0x314: case 0x346: case 0x347: case 0x348: case 0x349: case 0x413: case 0x414: case 0x607:
+        return true;
+    default: return false;
+    }
+}
+
+// ---- After the framework, which has answered with this error, or 0 ----
+void WaitForFilterThread(HostCall& call, int) {
+    Driver& driver = call.driver;
+    if (call.parameter1 != 0 || !driver.IsTwainHost() || driver.m_bInScanPages || !driver.m_hCustomFilterThread ||
+        !driver.m_bWaitFilterThread)
+        return;
+    if (driver.m_ScanState != ScanSession::ScanIdle) return; // it waits for the host to take its pages
+    WriteDriverLog("Wait for filter thread...");
+    // A thread that waits for this host to read on will not end now.
+    while (WaitForSingleObject(driver.m_hCustomFilterThread, 100) == WAIT_TIMEOUT && !driver.m_qExtra.IsFull()) {}
+    WriteDriverLog("Complete waiting");
+}
+
+void AnswerHostsId(HostCall& call, int code) {
+    if (call.Id() != 0 || code != 0) return;
+    for (const TagAlias& alias : TagAliases)
+        if (call.Answer() == alias.id) call.Answer() = alias.hostId;
+}
+
+void LeaveRunZone(HostCall& call, int) {
+    if (call.driver.IsTwainHost()) call.driver.LeaveBarcodeRunZone();
+}
+
+void AfterNewStack(HostCall& call, int code) {
+    Driver& driver = call.driver;
+    driver.m_bWaitFilterThread = GetPrivateProfileIntA("Options", "WaitFilterThread", 0, "setscan.ini") != 0;
+    if (code == 0) return;
+    driver.m_bNewStackPending = false;
+    LeaveRunZone(call, code);
+}
+
+void AfterData(HostCall& call, int code) {
+    if (code != 0 && code != PixError::EndOfZone) call.driver.m_bNewStackPending = false;
+}
+
+void AfterPaperQuestion(HostCall& call, int code) {
+    constexpr int NoPage = 1;
+    Driver& driver = call.driver;
+    driver.CreateScanPanel(0);
+    const bool noPage = code == 0 && call.Answer() == NoPage;
+    if (code == 0 && !noPage) return;
+    driver.m_lBatchStartTime = 0;
+    driver.m_dwStackEndTick = 0;
+    driver.m_bNewStackPending = false;
+    if (noPage) LeaveRunZone(call, code);
+}
+
+void EjectSheetsAhead(HostCall& call, int) { // no thread of the scan is left that could be at work on them
+    call.driver.DataErase(true, true);
+    if (call.driver.m_bDriverStarted) IgnoringErrors([&] { call.driver.InitializeScanner(); });
+}
+
+struct PostHandler { int message; void (*handle)(HostCall&, int code); };
+constexpr PostHandler PostHandlers[] = {
+    {0x110, WaitForFilterThread}, {0x310, AnswerHostsId}, {0x511, AfterNewStack}, {0x513, LeaveRunZone},
+    {0x531, LeaveRunZone}, {0x602, AfterData}, {0x604, AfterPaperQuestion}, {0x606, EjectSheetsAhead}};
+
+// Nothing that a message throws may reach the host's own code.
+int Guarded(HostCall& call, int (*serve)(HostCall&)) {
+    try {
+        return serve(call);
+    } catch (int code) {
+        return call.driver.PackError(code);
+    } catch (...) {
+        const int code = CaughtError();
+        char text[80];
+        std::snprintf(text, sizeof text, "HandleMessage(0x%04x) received exception 0x%08x", call.message,
+                      unsigned(code));
+        WriteDriverLog(text);
+        MessageBoxA(GetActiveWindow(), text, "HandleMessage", MB_OK);
+        return call.driver.PackError(code);
+    }
+}
+
+int Serve(HostCall& call) {
+    Driver& driver = call.driver;
+    const Then translated = TranslateId(call);
+    if (!KeepsFrameworkImageSize(call)) driver.m_bFrameworkImageSize = false;
+    if (translated == Then::Finished) return call.result;
+    const auto* const before = std::ranges::find(PreHandlers, call.message, &PreHandler::message);
+    if (before != std::end(PreHandlers) && before->handle(call) == Then::Finished) return call.result;
+    return driver.SDKDriverBaseC::HandleMessage(call.record, call.message, call.parameter1, call.parameter2);
+}
+} // namespace
+
+int SDK_DRIVERC::HandleMessage(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
+    m_PanelLog.WriteHandleMessageLog(record, message, parameter1, parameter2, nullptr);
+    HostCall call{{record, message, parameter1, parameter2}, *this};
+    call.result = Guarded(call, Serve);
+    const int code = call.result >> 16;
+    call.result = Guarded(call, [](HostCall& served) {
+        const auto* const after = std::ranges::find(PostHandlers, served.message, &PostHandler::message);
+        if (after != std::end(PostHandlers)) after->handle(served, int(served.result >> 16));
+        return served.result;
+    });
+    if (code != 0 && m_bDeviceInitialized && m_bDriverStarted) LastError = code;
+    m_PanelLog.WriteHandleMessageLog(record, message, parameter1, parameter2, &call.result);
+    return call.result;
+}
+
+bool SDK_DRIVERC::IsTwainHost() const { return m_bTwainHost; }
+bool SDK_DRIVERC::IsNotTwain() const { return !m_bTwainHost; }

@@ -1,7 +1,0 @@
-// Pages on their way from the scanner to the host
-#pragma once
-#include "driver/page_image_buffer.h"
-
-struct PageBuffers {
-    CPageImageBuffer m_pPageFrontImageBuffer, m_pPageBackImageBuffer;
-};

@@ -1,0 +1,77 @@
+// Stop requests from the panels, and small options of the driver
+#include "driver/log/driver_log.h"
+#include "driver/sdk_driver.h"
+#include "sdklib/setscan_ini.h"
+
+// ---- Stops ----
+
+// A stop key counts at once while sheets are scanned ahead, and before a sheet is fed; else at the next check.
+void SDK_DRIVERC::CheckPanelStop(int reason) {
+    if (m_pKorPanel && (m_pKorPanel->GetState(1) & PanelStop)) m_bPanelStopPending = true;
+    const int status = GetScannerStatus();
+    if (status & PanelStart) m_bStartKeyPressed = true;
+    if (status & PanelStop) m_bPanelStopPending = true;
+    if (!m_bPanelStopPending) return;
+    if (m_bScanAheadActive) {
+        m_bPanelStopPending = false;
+        if (m_bScanCancel) ThrowError(PixError::Cancelled);
+        ScanStop(m_lStepArgument);
+    } else if (reason == PaperQuestion) {
+        m_bPanelStopPending = false;
+        ThrowError(PixError::NoPage);
+    }
+}
+void SDK_DRIVERC::MarkCancelPending(int reason) {
+    if (reason != PaperQuestion && m_bScanCancel) m_bPanelStopPending = true;
+}
+int SDK_DRIVERC::GetScannerStatus(int) { return 0; }
+
+void SDK_DRIVERC::MeasureAheadonpagescanByScanPageStart() {
+    if (!m_bEnding) return;
+    WriteDriverLog("MeasureAheadonpagescanByScanPageStart PIX_ERR_CANCEL");
+    ScanCancel(m_lStepArgument);
+}
+void SDK_DRIVERC::MeasureAheadonpagescanByScanReadData() {
+    if (!m_bEnding) return;
+    WriteDriverLog("MeasureAheadonpagescanByScanReadData PIX_ERR_CANCEL");
+    ScanCancel(m_lStepArgument);
+}
+
+void SDK_DRIVERC::ScanCancelCommon() {
+    WriteDriverLog("ScanCancelCommon Start");
+    try {
+        WriteDriverLog("ScanCancelCommon InitializeScanner");
+        InitializeScanner();
+    } catch (int) {
+        WriteDriverLog("ScanCancelCommon InitializeScanner error");
+    }
+    WriteDriverLog("ScanCancelCommon InitializeVariable");
+    InitializeVariable();
+    if (m_pKorPanel) {
+        m_pKorPanel->SetBatchSep(0);
+        m_pKorPanel->SetState(1, false);
+        SendSettingsToPanel(0, 4);
+    }
+    WriteDriverLog("ScanCancelCommon End");
+}
+
+// ---- Options ----
+
+int SDK_DRIVERC::ErrorMessageBox(HWND owner, int code, const char* caption, int style) {
+    constexpr int CaptionText = -129;
+    const std::string title = caption ? caption : GetString(CaptionText);
+    return MessageBoxA(owner ? owner : GetActiveWindow(), GetString(code).c_str(), title.c_str(), UINT(style));
+}
+
+int SDK_DRIVERC::GetTextEnhancedMode() { return ReadSetscanNumber(*this, "TextEnhancedMode", m_lTextEnhancedMode); }
+int SDK_DRIVERC::GetTextEnhancedBrightness() {
+    return ReadSetscanNumber(*this, "TextEnhancedBrightness", m_lTextEnhancedBrightness);
+}
+int SDK_DRIVERC::GetTextEnhancedContrast() {
+    return ReadSetscanNumber(*this, "TextEnhancedContrast", m_lTextEnhancedContrast);
+}
+
+bool SDK_DRIVERC::IsAutoBrightness() { return m_AutoExposureRange.supported && BrightnessAuto != 0; }
+bool SDK_DRIVERC::IsBrightnessExActive() {
+    return GetTextEnhancedMode() == 1 && FilterTextEnhanced != 0 && IsImageKind(ImageKind::BiLevel);
+}

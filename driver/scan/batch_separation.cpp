@@ -1,0 +1,108 @@
+// New jobs within a stack: who may ask for one, and how the host learns of it
+#include "KorClassLib/round_up.h"
+#include "KorClassLib/throw_error.h"
+#include "driver/log/driver_log.h"
+#include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
+#include <algorithm>
+
+namespace {
+// of DetectJobSep
+enum Mode : int { NoStopNoEject = 1, NoStopEject, StopNoEject, StopEject, NoStopEjectScan, StopEjectScan };
+
+DataMsgPtr Zeros(size_t bytes) {
+    auto data = std::make_unique<SDKMsgDataC>(bytes);
+    std::ranges::fill(data->GetData(), static_cast<unsigned char>(0));
+    return data;
+}
+} // namespace
+
+bool SDK_DRIVERC::CheckBatchSepRequest(int* panelBits) {
+    constexpr int EveryStart = 1; // of TagBatchPartition
+    const bool isOnlyPage = IsTwainHost() && m_lScanAheadPagesLeft == 1;
+    const bool isAllowed = !isOnlyPage && DetectJobSep != 0;
+    if (TagBatchPartition == EveryStart) {
+        m_ScannerSeparation.SetThisPage();
+        if (isAllowed) m_NewFile = 2;
+        return isAllowed;
+    }
+    int bits = panelBits ? *panelBits : 0;
+    if (m_pKorPanel) bits |= m_pKorPanel->GetState(0);
+    const bool isAsked = bits & PanelSeparation;
+    if (isAsked) {
+        if (m_pKorPanel) m_pKorPanel->SetBatchSep(0);
+        m_ScannerSeparation.SetThisPage();
+        if (isAllowed) {
+            m_NewFile = 1;
+            m_ScannerSeparation.SetNextPage();
+        }
+    }
+    CheckPanelStop(BatchSeparation);
+    if (panelBits) *panelBits = bits;
+    return isAsked && isAllowed;
+}
+
+int SDK_DRIVERC::HandleBatchSepNo(int number) {
+    if (number == 0) number = CheckBatchSepRequest();
+    if (number == 0) return 0;
+    m_bScanAheadActive = ScanAhead == 1;
+    WriteDriverLogF("HandleBatchSep No. %d", int(DetectJobSep));
+    HandleBatchSep();
+    return number;
+}
+
+// The first data step of the page acts on it.
+void SDK_DRIVERC::HandleBatchSep() {
+    m_bBatchSepRequested = true;
+    if (!IsTwainHost()) {
+        m_bDeferredBatchSep = true;
+        return;
+    }
+    WriteDriverLog("Set m_bTwainExecBatchSep to true");
+    m_bTwainExecBatchSep = true;
+}
+
+// A TWAIN host has no sign for a separator: the page carries the news, and ends early when the sheet is to be dropped.
+bool SDK_DRIVERC::TwainExecBatchSep(bool duringRead) {
+    constexpr int MostBytes = 8192;
+    WriteDriverLog("TwainExecBatchSep");
+    const int mode = m_lDetectJobSepMode;
+    const bool keepsSheet = mode == NoStopNoEject || mode == StopNoEject;
+    if (mode < NoStopNoEject || mode > StopEjectScan || (keepsSheet && duringRead)) return false;
+    JobSepDetected = 1;
+    PutBuffer(m_qNextPage, std::make_unique<SDKMsgTagLongC>(JobSepDetected.GetTagId(), 1));
+    if (keepsSheet) return true;
+    int left = GetByteSync({.resolution = Rational(XResolution).IntegerPart()});
+    WriteDriverLogF("HandleBatchSep puts %d bytes of SDKMsgDataC", left);
+    for (; left > 0; left -= MostBytes) PutBuffer(m_qScan, Zeros(std::min(left, MostBytes)));
+    ThrowError(PixError::EndOfZone);
+}
+
+// A page of one empty line stands for the separator. Mode 100 sends it without its description.
+void SDK_DRIVERC::BatchSeparationByCaseColorMode(int mode) {
+    constexpr int OnlyData = 100;
+    constexpr int Rgb = 2, PixelByPixel = 1;
+    WriteDriverLog("BatchSeparationByCaseColorMode Start");
+    const int width = (m_MaxWidth * XResolution).IntegerPart(), lines = 1;
+    const bool isColour = IsImageKind(ImageKind::Colour);
+    const auto put = [this](int id, int value) { PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(id, value)); };
+    if (mode != OnlyData) {
+        put(TagId::ProcessThisPage, 0);
+        put(TagId::ImageWidth, width);
+        put(TagId::ImageLength, lines);
+        put(TagId::XPosition, XPosition);
+        put(TagId::YPosition, YPosition);
+        PutBuffer(m_qScan, std::make_unique<SDKMsgTagRatC>(TagId::XResolution, XResolution));
+        PutBuffer(m_qScan, std::make_unique<SDKMsgTagRatC>(TagId::YResolution, YResolution));
+        put(TagId::BitsPerSample, BitsPerSample);
+        put(TagId::SamplesPerPixel, SamplesPerPixel);
+        if (isColour) {
+            put(TagId::PhotoMetric, Rgb);
+            put(TagId::PlanarConfiguration, PixelByPixel);
+        }
+    }
+    const int bytes = IsImageKind(ImageKind::BiLevel) ? (width + 7) / 8 : width;
+    const int lineBytes = RoundUp(bytes, 4) * SamplesPerPixel;
+    if (Compression != Jpeg) PutBuffer(m_qScan, Zeros(lineBytes * lines)); // nothing here compresses a line
+    WriteDriverLog("BatchSeparationByCaseColorMode End");
+}

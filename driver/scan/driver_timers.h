@@ -1,0 +1,10 @@
+// Timers of the driver
+#pragma once
+#include "driver/scan/timers.h"
+#include "platform/windows.h"
+
+struct DriverTimers {
+    CTimeoutTimer m_NoPageTimer;
+    CPanelWaitTimer m_ManualFeedPanelWait;
+    UINT m_nDriverTimer = 0;
+};

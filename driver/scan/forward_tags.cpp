@@ -1,0 +1,181 @@
+// The description of a page: it goes to the filter thread before the page's data, and to steps that filter an image
+#include "driver/log/driver_log.h"
+#include "driver/log/queue_log.h"
+#include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
+#include "driver/tagdefs/tag_rules.h"
+#include <cstdlib>
+
+namespace {
+constexpr int ThreePlanes = 5000;
+
+template<class Flag> unsigned Join(std::initializer_list<std::pair<Flag, bool>> flags) {
+    unsigned word = 0;
+    for (const auto& [flag, isSet] : flags)
+        if (isSet) word |= static_cast<unsigned>(flag);
+    return word;
+}
+
+bool SizeIsFoundInImage(Driver& d, bool forFilterThread) {
+    constexpr int InImage = 1;
+    if (d.TagAutoSize == 0 || d.TagAutoSizeMedthod != InImage) return false;
+    return !forFilterThread || (d.Deskew != 0 && d.TagAutoSizeOption == 0);
+}
+
+// The processing that the settings ask for. The scanner does shading, gamma and edges itself.
+void SetRequests(Driver& d, ForwardTags& tags, bool forFilterThread, bool enhancesText) {
+    const bool front = d.m_bKor_Front;
+    const bool blankSkip = d.TagReadPage & SidesCode::SkipBlank, prescan = d.TagPreScan != 0;
+    using enum FilterState;
+    tags.lScannerState = Join<FilterState>({
+        {Deskew, d.Deskew != 0}, {AutoSize, SizeIsFoundInImage(d, forFilterThread)}, {PreScan, prescan},
+        {FilterState::BlankSkip, blankSkip}, {AutoContrast, d.ContrastAuto != 0},
+        {AutoBrightness, d.IsAutoBrightness()}, {Margin, d.Margin != 0}, {NotchErase, d.TagNotchErase != 0},
+        {DustErase, d.TagGomiErase != 0}, {Front, front},
+        {Dither, !enhancesText && d.BitsPerSample == 1 && DitherPattern(d) == DitherPatternOfScanner},
+        {Gamma, d.Gamma != 0}, {Median, d.MedianFilter != 0}, {TextEnhanced, enhancesText},
+        {SmoothingColor, d.FilterEnhancedColorInternal != 0}, {PageRotation, d.IsPageRotationOn()},
+        {Spread, d.TagSpreadSize != 0}, {ScannerShading, true}, {ScannerGamma, true}, {ScannerEdge, true},
+        {Barcode, tags.lDetectBarcodeInfo != nullptr},
+        {PatchCode, front && d.PatchcodeEnable == 1 && d.DetectJobSep != 0}});
+    tags.lScannerState2 = Join<FilterState2>({
+        {FilterState2::BlankSkip, blankSkip}, {FilterState2::PreScan, prescan},
+        {FilterState2::ThinLine, d.FilterIncreaseThinLine != 0}, {FilterState2::AddOn, d.IsTextPutIntoImage()}});
+}
+
+std::shared_ptr<DETECT_BARCODE_INFO> WantedBarcodes(Driver& d) {
+    LongTag& read = d.m_bKor_Front ? d.BarAutoReadFront : d.BarAutoReadBack;
+    return read != 0 ? d.BuildBarcodeInfo() : nullptr;
+}
+
+struct PageTerritory { ImageTerritoryInfo image, withMargin; };
+PageTerritory FindTerritory(Driver& d, const PaperPixels& paper, int resolution = 0, bool asFed = false) {
+    return {d.ImageTerritory(paper, resolution, asFed),
+            d.ImageTerritoryPLUS_Margin(paper, d.GetDeskewMargin(), resolution, 0, asFed)};
+}
+
+ForwardTags Describe(Driver& d, const PageTerritory& page, bool forFilterThread, const ImageForm& form) {
+    const bool enhancesText = !form.keepPixelBytes && d.FilterTextEnhanced != 0, colour = form.samples == 3;
+    ForwardTags tags;
+    tags.lDetectBarcodeInfo = WantedBarcodes(d);
+    SetRequests(d, tags, forFilterThread, enhancesText);
+
+    tags.lImageWidth = page.withMargin.ImageWidthPLUS;
+    tags.lImageLength = page.withMargin.ImageLengthPLUS;
+    tags.lXPosition = tags.lAbsoluteXPosition = std::abs(page.withMargin.ImageXPositionPLUS);
+    tags.lYPosition = tags.lAbsoluteYPosition = std::abs(page.withMargin.ImageYPositionPLUS);
+    tags.lTrueImageWidth = tags.lScanPageWidth = tags.lAddScaleWidth = page.image.ImageWidthPLUS;
+    tags.lTrueImageLength = tags.lScanPageLength = tags.lAddScaleLength = page.image.ImageLengthPLUS;
+    tags.lMargin = d.Marginmm * Rational(d.XResolution).IntegerPart() * 10 / 254;
+    tags.lBorderMaginMM = d.BorderMarginMM;
+
+    tags.lTrueBitsPerSample = form.bits;
+    tags.lTrueSamplesPerPixel = form.samples;
+    tags.lBitsPerSample = tags.lUsedBitsPerSample = enhancesText ? 8 : form.bits;
+    tags.lImaneNegaPosiPolarity = 1;
+    tags.lBrightness = d.Brightness;
+    tags.lContrast = d.Contrast;
+    tags.lFilterEdgeEmphasisIntensity = d.EdgeEmphasisIntensity;
+    tags.lFilterCropDetect = d.CropDetect;
+    tags.lFilterCropMethod = d.CropMethod;
+    if (!colour) {
+        tags.lFrontDropOut = d.DropOutFront;
+        tags.lBackDropOut = d.DropOutBack;
+        tags.lColorEnhance = d.FrontBack != 0 ? d.ColorEmphasisFront : d.ColorEmphasisBack;
+    }
+    tags.lTransparencyType = d.TransparencyType;
+    tags.lTextEnhancedMode = d.GetTextEnhancedMode();
+    tags.lTextEnhancedBrightness = d.TextEnhanceBrightness.GetSignedLevel();
+    tags.lPagePackingMode = d.GetPagePackingMode();
+    return tags;
+}
+
+void Put(Driver& d, std::initializer_list<std::pair<int, int>> tags) {
+    for (const auto& [id, value] : tags) d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagLongC>(id, value));
+}
+void PutDescription(Driver& d, ForwardTags tags) {
+    Put(d, {{TagId::BitsPerSample, tags.lBitsPerSample}, {TagId::SamplesPerPixel, tags.lSamplesPerPixel},
+            {TagId::Compression, tags.lCompression}, {TagId::PhotoMetric, tags.lPhotometricInterpretation},
+            {TagId::PlanarConfiguration, tags.lPlanarConfiguration}, {TagId::ImageWidth, tags.lImageWidth},
+            {TagId::ImageLength, tags.lImageLength}});
+    auto record = std::make_unique<ForwardTags>(std::move(tags));
+    d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagRecordC<ForwardTags>>(TagId::ForwardTags, std::move(record)));
+    WriteDriverLog("ScanForwardTags End");
+}
+
+// A page that went through the filters in the driver's buffer is described by its image.
+void PutFilteredImage(Driver& d, const CPageImageBuffer& page) {
+    WriteDriverLog("ScanForwardTags: put tags because lpImageData->bImageFilterDone");
+    if (!page.pPage) ThrowError(PixError::Software);
+    const CImageInfo& image = *page.pPage;
+    Put(d, {{TagId::ImageWidth, image.GetWidth()}, {TagId::ImageLength, image.GetHeight()},
+            {TagId::BitsPerSample, image.GetBps()}, {TagId::SamplesPerPixel, image.GetSpp()},
+            {TagId::PlanarConfiguration, d.PlanarConfiguration}});
+    WriteDriverLog("ScanForwardTags End");
+}
+
+// The whole width of the sensor, with the page's place on it
+void PlaceOnSensor(Driver& d, ForwardTags& tags, const ImageTerritoryInfo& image, const PaperPixels& paper) {
+    constexpr int SensorDots = 7200;
+    tags.lScanPageWidth = Rational(d.XResolution).IntegerPart() * SensorDots / d.Inquiry().GetBasicX();
+    tags.lScanPageLength = paper.FeedLength;
+    tags.lXPosition = image.ImageXPositionPLUS;
+    tags.lYPosition = 0;
+}
+
+bool IsSeparatorSheet(const PatchResult& patch) {
+    return patch.lCode == PATCH_I || patch.lCode == PATCH_II || patch.lCode == PATCH_III;
+}
+} // namespace
+
+void SDK_DRIVERC::ScanForwardTagsProc(int flags) {
+    WriteDriverLog("ScanForwardTags Start");
+    LogWindowGeometry("ScanForwardTags START");
+    SDKDriverBaseC::ScanForwardTags(flags);
+
+    const bool separates = PatchcodeEnable == 1 && m_ReScanPatchResult.bBatchSep;
+    if (separates && m_SeparatorForwardTags) { // the page behind a separator sheet goes on in that sheet's form
+        ForwardTags tags = *std::exchange(m_SeparatorForwardTags, {});
+        m_ReScanPatchResult = {};
+        tags.lDetectBarcodeInfo = WantedBarcodes(*this);
+        return PutDescription(*this, std::move(tags));
+    }
+    const CPageImageBuffer& buffer = GetPageImageBuffer();
+    if (buffer.bImageFilterDone && !buffer.bProcessAgain) return PutFilteredImage(*this, buffer);
+
+    const PaperPixels paper = GetPaperSizePixels();
+    const PageTerritory page = FindTerritory(*this, paper);
+    ForwardTags tags = Describe(*this, page, true, {.samples = SamplesPerPixel, .bits = BitsPerSample});
+    const bool colour = IsImageKind(ImageKind::Colour);
+    tags.lSamplesPerPixel = 1; // a colour page comes as three planes, one after the other
+    tags.lPlanarConfiguration = colour ? ThreePlanes : int(PlanarConfiguration);
+    tags.lPhotometricInterpretation = colour || FilterTextEnhanced != 0 ? 1 : int(PhotoMetric);
+    tags.lCompression = Compression;
+    tags.lImageWidth = (tags.lImageWidth + 3) & ~3;
+    tags.lTransferWidthSync = GetSyncFromWidth(page.withMargin.ImageWidthPLUS, false);
+    if (BorderMode == 1) PlaceOnSensor(*this, tags, page.image, paper);
+
+    if (separates && IsSeparatorSheet(m_PatchResult)) {
+        m_SeparatorForwardTags = tags;
+        m_SeparatorForwardTags->lDetectBarcodeInfo.reset();
+    }
+    PutDescription(*this, std::move(tags));
+}
+
+void SDK_DRIVERC::SetupImageParameter(FilterParameter& parameter, const ImageForm& form) {
+    ImageForm image = form;
+    if (image.samples < 1) image.samples = SamplesPerPixel;
+    if (image.bits < 1) image.bits = BitsPerSample;
+    const PaperPixels paper = GetPaperSizePixels(form.resolution, form.asFed);
+    ForwardTags tags = Describe(*this, FindTerritory(*this, paper, form.resolution, form.asFed), false, image);
+    const bool enhancesText = !form.keepPixelBytes && FilterTextEnhanced != 0;
+    tags.lSamplesPerPixel = image.samples;
+    tags.lPhotometricInterpretation = enhancesText ? 1 : image.samples != 1 ? 2 : image.bits != 1;
+    tags.lTransferWidthSync = GetByteSync(image);
+
+    parameter.Clear();
+    TakeForwardTags(tags, parameter);
+    parameter.XRes = form.resolution ? Rational(form.resolution) : Rational(XResolution);
+    parameter.YRes = form.resolution ? Rational(form.resolution) : Rational(YResolution);
+    if (IsDriverLogOn()) LogImageParameters(parameter);
+}

@@ -1,0 +1,161 @@
+// The area that is scanned, as the settings tell it to host and scanner; its orientation, and the limits of the scanner
+#include "driver/FilterProcess/addon_info.h"
+#include "driver/log/driver_log.h"
+#include "driver/scan/geometry/rotation.h"
+#include "driver/sdk_driver.h"
+#include <cstdlib>
+
+namespace {
+// Two codes of an orientation: one counts with the clock, one against it.
+int Mirrored(int code) { return code == 2 ? 4 : code == 4 ? 2 : code; }
+
+int Scaled(int value, int resolution, int before) { return int(1LL * value * resolution / std::max(before, 1)); }
+} // namespace
+
+// ---- The area that the settings show during a scan ----
+
+// The area that was found on the sheet
+static BatchScanSize AreaOnSheet(SDK_DRIVERC& driver) {
+    const ScanAreaRecord& area = driver.m_MultiScanState.AreaOf(driver.m_bKor_Front);
+    const Rational x = area.lXResolution, y = area.lYResolution;
+    BatchScanSize found{{area.lX, area.lXResolution}, {area.lY, area.lYResolution}, {area.lWidth, area.lXResolution},
+                        {area.lLength, area.lYResolution}};
+    if (driver.Deskew != 0 && driver.TagAutoSizeMedthod == 2) {
+        const auto trim = [](Rational& position, Rational& size, const Rational* margins, const Rational& r) {
+            const int before = (margins[0] * r).IntegerPart(), behind = (margins[2] * r).IntegerPart();
+            position = Rational((position * r).IntegerPart() + before) / r;
+            size = Rational((size * r).IntegerPart() - before - behind) / r;
+        };
+        trim(found.XPosition, found.Width, driver.m_SizeDetectMargins, x);
+        trim(found.YPosition, found.Length, driver.m_SizeDetectMargins + 1, y);
+    }
+    const DirectionResult& direction = driver.m_DirectionResult;
+    const bool isSideways = driver.RecognizeDirection != 0 ? direction.bDetected && direction.lAngle % 180 != 0
+                                                           : driver.DataOrientation % 2 == 0;
+    if (isSideways) std::swap(found.Width, found.Length);
+    return found;
+}
+
+// A tag rounds what it is told: the page would lose a line that the host has been promised.
+static void Show(InchTagC& tag, const Rational& inches) {
+    if (tag.GetRational(0) != inches) tag = inches;
+}
+
+void SDK_DRIVERC::RestoreScanArea(int window) {
+    int index = window < 0 ? WindowCountFront - window : window;
+    if (index > 0) --index;
+    if (index >= int(m_lpBatchScanSize.size())) ThrowError(PixError::Software);
+    BatchScanSize& size = m_lpBatchScanSize[index];
+    if (TagRotationPage != m_lBatchScanSizeRotation) {
+        m_lBatchScanSizeRotation = TagRotationPage;
+        const PaperSizeInfo paper = GetPaperSize();
+        size = {0, 0, paper.OutWidth, paper.OutLength, XResolution, YResolution};
+    }
+    BatchScanSize area = size;
+    if (TagAutoSize != 0 && m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice) {
+        area = AreaOnSheet(*this);
+    } else if (TagAutoSize != 0) {
+        const InquiryInfo scanner = Inquiry();
+        area = {0, 0, {scanner.WindowWidth, scanner.GetBasicX()}, {scanner.WindowLength, scanner.GetBasicY()}};
+    }
+    if (!m_ScannerState.Is(bPreScanDoneYes)) {
+        m_ScanAreaInches[0] = area.XPosition;
+        m_ScanAreaInches[1] = area.YPosition;
+        m_ScanAreaInches[2] = area.Width;
+        m_ScanAreaInches[3] = area.Length;
+        Show(XPositionInch, area.XPosition);
+        Show(YPositionInch, area.YPosition);
+        Show(ImageWidthInch, area.Width);
+        Show(ImageLengthInch, area.Length);
+    }
+    if (!IsDriverLogOn()) return;
+    const Rational x = XResolution, y = YResolution;
+    const auto pixels = [&](int i, const Rational& r) { return (m_ScanAreaInches[i] * r).IntegerPart(); };
+    WriteDriverLogF("RestoreScanArea sets m_XPositionInch=%d, m_YPositionInch=%d, m_ImageWidthInch=%d, "
+                    "m_ImageLengthInch=%d", pixels(0, x), pixels(1, y), pixels(2, x), pixels(3, y));
+}
+
+void SDK_DRIVERC::ApplyDetectedArea() {
+    ScanAreaRecord& area = m_MultiScanState.AreaOf(m_bKor_Front);
+    if (!area.bSizeNotice) return;
+    const int x = Rational(XResolution).IntegerPart(), y = Rational(YResolution).IntegerPart();
+    area.lWidth = Scaled(area.lWidth, x, area.lXResolution);
+    area.lLength = Scaled(area.lLength, y, area.lYResolution);
+    area.lX = Scaled(area.lX, x, area.lXResolution);
+    area.lY = Scaled(area.lY, y, area.lYResolution);
+    area.lXResolution = x;
+    area.lYResolution = y;
+    RestoreScanArea(Window);
+}
+
+// ---- Orientation ----
+
+// The direction of the text counts before the setting, once it is known.
+int SDK_DRIVERC::GetImageRotation(bool useDetection) {
+    if (!useDetection) return 0;
+    const bool recognizes = RecognizeDirection != 0;
+    if (recognizes && m_DirectionResult.bDetected) return (360 - m_DirectionResult.lAngle) % 360;
+    if (m_bMultiScanRunning || (recognizes && !m_DirectionResult.bRequested)) return 0;
+    return OrientationToDegrees(KorScanOrientation);
+}
+int SDK_DRIVERC::GetScanOrientation() {
+    const int code = DataOrientation;
+    return code >= 1 && code <= 4 ? Mirrored(code) : 1;
+}
+void SDK_DRIVERC::SetScanOrientation(int code) { DataOrientation = code >= 1 && code <= 4 ? Mirrored(code) : 1; }
+int SDK_DRIVERC::MapBackSideOrientation(int code) {
+    return !m_bKor_Front && DuplexOrientation == 1 ? Mirrored(code) : code;
+}
+
+// ---- The limits of the scanner ----
+
+int SDK_DRIVERC::GetInquiryWidthPixels(int) { return int(Inquiry().WindowWidth); }
+
+static int AtResolution(unsigned pixels, int resolution, RationalTag& tag, int basic) {
+    if (resolution == 0) resolution = Rational(tag).IntegerPart();
+    return Scaled(int(pixels), resolution, basic);
+}
+int SDK_DRIVERC::GetMaxWidthPixels(int resolution) {
+    const InquiryInfo scanner = Inquiry(true);
+    return AtResolution(scanner.WindowWidth, resolution, XResolution, scanner.GetBasicX());
+}
+int SDK_DRIVERC::GetMaxLengthPixels(int resolution) {
+    const InquiryInfo scanner = Inquiry(true);
+    return AtResolution(scanner.WindowLength, resolution, YResolution, scanner.GetBasicY());
+}
+
+Rational SDK_DRIVERC::GetMaxWidthInches() {
+    if (!m_bDriverStarted || !m_bDeviceInitialized) return m_MaxWidth;
+    const InquiryInfo scanner = Inquiry(true);
+    return {scanner.WindowWidth, scanner.GetBasicX()};
+}
+Rational SDK_DRIVERC::GetMaxLengthInches() {
+    if (!m_bDriverStarted || !m_bDeviceInitialized) return m_MaxLength;
+    const InquiryInfo scanner = Inquiry(true);
+    return {scanner.WindowLength, scanner.GetBasicY()};
+}
+
+int SDK_DRIVERC::GetCenteredOffset(int width, int offset, int resolution) {
+    constexpr int Percent = 100;
+    const InquiryInfo scanner = Inquiry();
+    const int scale = scanner.Basic_X_Resolution * Percent / std::max(resolution, 1);
+    if (scale == 0) ThrowError(PixError::Software);
+    return offset + (int(scanner.WindowWidth) * Percent / scale - width) / 2;
+}
+
+bool SDK_DRIVERC::IsAutoFeedMode() { return ManualFeedEx == AutomaticFeeding; }
+
+// ---- What the imprinter's text needs to know of the page ----
+
+void SDK_DRIVERC::GetScanInfo(ADDONINFO& info) {
+    info.lPaperOffsetX = EndorserXOffset;
+    info.lPaperOffsetY = EndorserYOffset;
+    info.lEndorserAddonType = EndorserAddonType;
+    info.lDocumentOrientation = m_nSideRotation.of(m_bKor_Front) / 90 + 1;
+    info.lEndorserOrientation = EndorserOrientation;
+    info.lEndorserCharacterOrder = EndorserCharacterOrder;
+    info.bEndorserSmallFont = EndorserSmallFont != 0;
+    const ImageTerritoryInfo territory = ImageTerritoryPLUS_Margin(GetPaperSizePixels(), GetDeskewMargin());
+    info.lScannerOffsetX = territory.TrueImageXPositionPLUS;
+    info.lScannerOffsetY = territory.TrueImageYPositionPLUS;
+}

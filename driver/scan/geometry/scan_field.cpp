@@ -1,0 +1,193 @@
+// The territory of a window: the part of the scanner's field that is read for it, and the image that the host gets
+#include "driver/log/driver_log.h"
+#include "driver/scan/geometry/rotation.h"
+#include "driver/sdk_driver.h"
+#include <algorithm>
+
+namespace {
+int ToPixels(const Rational& inches, const Rational& resolution) { return (inches * resolution).IntegerPart(); }
+int Millimetres(int length, const Rational& resolution) { return ToPixels({length * 10, 254}, resolution); }
+bool IsSideways(int degrees) { return degrees == 90 || degrees == 270; }
+
+void LogTerritory(const ImageTerritoryInfo& t) {
+    if (!IsDriverLogOn()) return;
+    const struct { const char* name; int value; } fields[] = {
+        {"ImageXPositionPLUS", t.ImageXPositionPLUS}, {"ImageYPositionPLUS", t.ImageYPositionPLUS},
+        {"ImageWidthPLUS", t.ImageWidthPLUS}, {"ImageLengthPLUS", t.ImageLengthPLUS},
+        {"TrueImageXPositionPLUS", t.TrueImageXPositionPLUS}, {"TrueImageYPositionPLUS", t.TrueImageYPositionPLUS},
+        {"TrueImageWidthPLUS", t.TrueImageWidthPLUS}, {"TrueImageLengthPLUS", t.TrueImageLengthPLUS}};
+    for (const auto& [name, value] : fields) WriteDriverLogF("  %s = %d", name, value);
+}
+
+void SetImageSize(ImageTerritoryInfo& territory, bool sideways) {
+    territory.ImageWidthPLUS = sideways ? territory.TrueImageLengthPLUS : territory.TrueImageWidthPLUS;
+    territory.ImageLengthPLUS = sideways ? territory.TrueImageWidthPLUS : territory.TrueImageLengthPLUS;
+}
+
+RECT Grown(const RECT& area, int by) { return {area.left - by, area.top - by, area.right + by, area.bottom + by}; }
+RECT Moved(const RECT& area, int x, int y) { return {area.left + x, area.top + y, area.right + x, area.bottom + y}; }
+RECT Clipped(const RECT& area, const RECT& limit) {
+    return {std::max(area.left, limit.left), std::max(area.top, limit.top), std::min(area.right, limit.right),
+            std::min(area.bottom, limit.bottom)};
+}
+RECT AreaAt(int x, int y, int width, int length) { return {x, y, x + width, y + length}; }
+RECT InPixels(const Rational& x, const Rational& y, const Rational& width, const Rational& length, const Rational& r) {
+    return AreaAt(ToPixels(x, r), ToPixels(y, r), ToPixels(width, r), ToPixels(length, r));
+}
+
+Rational ResolutionOr(int resolution, SDK_DRIVERC& driver) {
+    return resolution ? Rational(resolution) : Rational(driver.XResolution);
+}
+
+ImageTerritoryInfo BasicTerritory(SDK_DRIVERC& driver, const PaperPixels& paper, const Rational& r, bool asFed) {
+    const auto inPixels = [&](InchTagC& tag) {
+        return ToPixels(driver.IsNoPageDetection() ? tag.GetScaledRational(0) : tag.GetChoice().defaultValue, r);
+    };
+    const WindowPixels window{{inPixels(driver.XPositionInch), inPixels(driver.YPositionInch),
+                               inPixels(driver.ImageWidthInch), inPixels(driver.ImageLengthInch)}};
+    ImageTerritoryInfo territory;
+    driver.GetScanPageField(territory, paper, window, r.IntegerPart(), asFed, 0);
+    driver.GetScanImageField(territory, paper, window, r.IntegerPart(), asFed, 0);
+    WriteDriverLogF("ImageTerritoryPLUS_Ex @ %d dpi", r.IntegerPart());
+    LogTerritory(territory);
+    return territory;
+}
+
+// Computed at another resolution, the values are those that it will have there, brought back.
+ImageTerritoryInfo TerritoryAtSecond(SDK_DRIVERC& driver, const PaperPixels& paper, int marginMm, const Rational& r,
+                                     int resolution2, bool asFed) {
+    const auto there = [&](int value) { return (Rational(value) * resolution2 / r.IntegerPart()).IntegerPart(); };
+    ImageTerritoryInfo t = driver.ImageTerritoryPLUS_Margin(
+        {there(paper.OutWidth), there(paper.OutLength), there(paper.FeedWidth), there(paper.FeedLength)}, marginMm,
+        resolution2, 0, asFed);
+    for (int* value : {&t.ImageXPositionPLUS, &t.ImageYPositionPLUS, &t.ImageWidthPLUS, &t.ImageLengthPLUS,
+                        &t.TrueImageXPositionPLUS, &t.TrueImageYPositionPLUS, &t.TrueImageWidthPLUS,
+                        &t.TrueImageLengthPLUS})
+        *value = ToPixels({*value, resolution2}, r);
+    return t;
+}
+
+struct TerritoryLimits { RECT image, scanned; };
+
+// As far as the sheet reaches that the scanner has measured
+TerritoryLimits MeasuredLimits(SDK_DRIVERC& driver, const Rational& r, int rotation, bool sideways) {
+    const CHardPaperSize& sheet = driver.m_HardPaperSizeDetect;
+    const RECT area = InPixels(sheet.ratUpperLeftX, sheet.ratUpperLeftY, sheet.ratWidth, sheet.ratLength, r);
+    const int width = area.right - area.left, length = area.bottom - area.top;
+    TerritoryLimits limits{area, area};
+    RotateRect(sideways ? length : width, sideways ? width : length, limits.image, rotation);
+    if (driver.TagAutoSizeMedthod == 2)
+        limits.image = Moved(limits.image, -limits.image.left, -limits.image.top);
+    else if (driver.m_MultiScanState.AreaOf(driver.m_bKor_Front).bSheetRelative)
+        limits.image = Moved(limits.image, -limits.image.left - ToPixels(driver.m_ScanAreaInches[0], r),
+                             -limits.image.top - ToPixels(driver.m_ScanAreaInches[1], r));
+    return limits;
+}
+
+// As far as the scanner reaches
+TerritoryLimits ScannerLimits(const SDK_DRIVERC& driver, const Rational& r, int trueX, bool sideways) {
+    const int margin = Millimetres(driver.m_MarginRange.maximum, r);
+    const int width = ToPixels(driver.m_MaxWidth, r), length = ToPixels(driver.m_MaxLength, r);
+    const RECT image = sideways ? RECT{-margin, -trueX, length + 2 * margin, width - trueX}
+                                : RECT{-trueX, -margin, width - trueX, length + 2 * margin};
+    return {image, {0, -margin, width, length + margin}};
+}
+
+} // namespace
+
+ImageTerritoryInfo SDK_DRIVERC::ImageTerritory(const PaperPixels& paper, int resolution, bool asFed) {
+    ImageTerritoryInfo territory = BasicTerritory(*this, paper, ResolutionOr(resolution, *this), asFed);
+    if (Deskew != 0)
+        territory.ImageXPositionPLUS = territory.ImageYPositionPLUS = territory.TrueImageXPositionPLUS =
+            territory.TrueImageYPositionPLUS = 0;
+    if (TagAutoSize != 0 && TagAutoSizeMedthod == 1 && m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice)
+        SetImageSize(territory, !asFed && IsSideways(GetImageRotation(true)));
+    return territory;
+}
+
+ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& paper, int marginMm, int resolution,
+                                                          int resolution2, bool asFed) {
+    const Rational r = ResolutionOr(resolution, *this);
+    WriteDriverLogF("ImageTerritoryPLUS_Margin computes area at %d dpi (lResolution2 = %d)", r.IntegerPart(),
+                    resolution2);
+    if (resolution2 != 0) return TerritoryAtSecond(*this, paper, marginMm, r, resolution2, asFed);
+
+    const bool isMeasured = TagAutoSize != 0 && m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice;
+    ImageTerritoryInfo t = BasicTerritory(*this, paper, r.IntegerPart(), asFed);
+    const int rotation = GetImageRotation(true);
+    const bool sideways = !asFed && IsSideways(rotation);
+    const int margin = Millimetres(marginMm, r);
+    RECT image = Grown(AreaAt(t.ImageXPositionPLUS, t.ImageYPositionPLUS, t.ImageWidthPLUS, t.ImageLengthPLUS), margin);
+    RECT scanned = Grown(AreaAt(t.TrueImageXPositionPLUS, t.TrueImageYPositionPLUS, t.TrueImageWidthPLUS,
+                                t.TrueImageLengthPLUS), margin);
+    const TerritoryLimits limits = isMeasured ? MeasuredLimits(*this, r, rotation, sideways)
+                                              : ScannerLimits(*this, r, t.TrueImageXPositionPLUS, sideways);
+    if (IsDriverLogOn()) {
+        LogRect("rectArea", image);
+        LogRect("rectTrueArea", scanned);
+        LogRect("rectAreaMax", limits.image);
+        LogRect("rectTrueAreaMax", limits.scanned);
+    }
+    image = Clipped(image, limits.image);
+    scanned = Clipped(scanned, limits.scanned);
+    const int scannedWidth = scanned.right - scanned.left; // the image is no wider than what was scanned for it
+    if (sideways)
+        image.bottom = std::min(image.bottom, image.top + scannedWidth);
+    else
+        image.right = std::min(image.right, image.left + scannedWidth);
+
+    t = {image.left, image.top, image.right - image.left, image.bottom - image.top,
+         scanned.left, scanned.top, scannedWidth, scanned.bottom - scanned.top};
+    if (isMeasured) SetImageSize(t, sideways);
+    WriteDriverLogF("ImageTerritoryPLUS_Margin @ %d dpi", r.IntegerPart());
+    LogTerritory(t);
+    return t;
+}
+
+// ---- The fields of a scanner that no family describes: the page lies in the middle ----
+
+namespace {
+constexpr int FieldWidth = 7200; // at the basic resolution
+
+struct Field { int x, y, width, length, margin; };
+
+// scale: what the margin and the limits of the image measure on this field
+Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, const WindowPixels& window, int resolution,
+                  int resolution2, const Rational& scale) {
+    const Rational r = ResolutionOr(resolution, driver);
+    int margin = driver.TagAutoSize != 0 ? 0 : (Rational(Millimetres(driver.Marginmm, r)) * scale).IntegerPart();
+    if (resolution2 != 0) margin = ToPixels({ToPixels({margin * resolution2}, 1 / r), resolution2}, r);
+
+    const bool isTurned = driver.IsPageRotationOn();
+    const int fullWidth = ToPixels({FieldWidth, driver.Inquiry().GetBasicX()}, r);
+    int mostWidth = (driver.m_MaxWidth * scale * r).IntegerPart(),
+         mostLength = (driver.m_MaxLength * scale * r).IntegerPart();
+    if (isTurned && driver.ScanOrientation % 2 != 0) std::swap(mostWidth, mostLength);
+    const auto limited = [&](int size, int most, const Rational& leastInches, int leastPixels) {
+        return std::max({std::min(size + 2 * margin, most), ToPixels(leastInches, r), leastPixels});
+    };
+    return {fullWidth / 2 - (isTurned ? paper.OutLength : paper.OutWidth) / 2 + window.X - margin, window.Y - margin,
+            limited(window.Width, mostWidth, driver.m_MinWidth, driver.m_lMinWidthPixels),
+            limited(window.Length, mostLength, driver.m_MinLength, driver.m_lMinLengthPixels), margin};
+}
+} // namespace
+
+int SDK_DRIVERC::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
+                                    int resolution, bool, int resolution2) {
+    const Field field = FieldAround(*this, paper, window, resolution, resolution2, 1);
+    territory.ImageXPositionPLUS = field.x;
+    territory.ImageYPositionPLUS = field.y;
+    territory.ImageWidthPLUS = field.width;
+    territory.ImageLengthPLUS = field.length;
+    return paper.OutWidth + 2 * field.margin;
+}
+
+int SDK_DRIVERC::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
+                                   int resolution, bool, int resolution2) {
+    const Field field = FieldAround(*this, paper, window, resolution, resolution2, PageSize.PageToPaper(1));
+    territory.TrueImageXPositionPLUS = std::max(field.x, 0);
+    territory.TrueImageYPositionPLUS = std::max(field.y, 0);
+    territory.TrueImageWidthPLUS = field.width;
+    territory.TrueImageLengthPLUS = field.length;
+    return paper.FeedWidth + 2 * field.margin;
+}

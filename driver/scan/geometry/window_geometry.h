@@ -1,0 +1,24 @@
+// Where windows and paper lie
+#pragma once
+#include "driver/scan/page_sides.h"
+#include "driver/scan/geometry/geometry_records.h"
+#include "platform/windows.h"
+
+struct WindowFormat { // what the scanner sends
+    int bitsPerPixel = 0;
+    bool isJpeg = false;
+};
+
+struct WindowGeometry {
+    static constexpr unsigned short m_wBaseResolution = 1200;
+    Sides<WindowFormat> m_WindowFormat; // one side can be grey, and the other one black and white
+    int m_nWindowRotation = 0;
+    Sides<int> m_nSideRotation{-1, -1};
+    Sides<RECT> m_WindowRect; // of the side, as sent
+    Sides<RECT> m_MeasuredPaperRect;
+    CHardPaperSize m_HardPaperSizeDetect;
+    Rational m_SizeDetectMargins[4];
+    Sides<DetectedArea> m_DetectedArea;
+    Rational m_ScanAreaInches[4];
+    int m_AmountOfMargin[4]{};
+};

@@ -1,0 +1,7 @@
+// Pages on their way from the scanner to the host
+#pragma once
+#include "driver/scan/page_image_buffer.h"
+
+struct PageBuffers {
+    CPageImageBuffer m_pPageFrontImageBuffer, m_pPageBackImageBuffer;
+};

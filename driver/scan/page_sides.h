@@ -1,0 +1,18 @@
+// Front and back of a sheet
+#pragma once
+#include "driver/scan/rescan/multi_scan_state.h"
+#include "driver/scan/sides.h"
+
+enum DuplexType { EachLine = 1, EachByte = 2, EachSideAStream = 4 }; // how both sides share the scanner's data
+
+struct PageSides {
+    bool m_bKor_Front = false; // side in work
+    bool m_bBothSides = false;
+    bool m_bNextPageFront = false;
+    FrontBackFlags m_ReSamplingSides;
+    FrontBackFlags m_PageProcessingSides;
+    MultiScanState m_MultiScanState;
+    bool m_bMulti_ReSamplingAutoSizeOnly[50]{}; // by window
+    Sides<int> m_lUpperOffset, m_lLowerOffset;
+    int m_lFrontBackOffset = 0;
+};

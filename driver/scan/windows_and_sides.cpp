@@ -1,0 +1,130 @@
+// Windows of a page, the two sides of a sheet, and the end of a side
+#include "driver/log/driver_log.h"
+#include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
+#include "sdklib/tags/tag_scopes.h"
+#include <cstdlib>
+
+// ---- Windows ----
+
+bool SDK_DRIVERC::HasMultipleWindows() { return WindowCountFront > 1 || WindowCountBack > 1; }
+bool SDK_DRIVERC::IsMultiWindowMode() const { return m_nWindowCountFrontMax > 1 || m_nWindowCountBackMax > 1; }
+bool SDK_DRIVERC::IsPageRotationOn() { return TagRotationPage != 0; }
+bool SDK_DRIVERC::IsNoPageDetection() {
+    return m_bNoPageDetectionAllowed && TagAutoSize == 0 && TagSpreadSize == 0 && RecognizeDirection == 0;
+}
+
+bool SDK_DRIVERC::IsUniformScanSetting() {
+    if (TagAutoSize != 0 || RecognizeDirection != 0 || HasMultipleWindows()) return false;
+    if (ScanType != ScanTypeC::Duplex) return true;
+    struct Setting {
+        int mode;
+        Rational x, y;
+        bool operator==(const Setting&) const = default;
+    };
+    const auto read = [this](int window) {
+        const Selected selected(Window, window);
+        return Setting{ModeEx, XResolution, YResolution};
+    };
+    return read(1) == read(-1);
+}
+
+int SDK_DRIVERC::ImageCountToPageCount(int images, bool bothSides) {
+    if (images == 0) return 0;
+    const int imagesOfSheet = WindowCountFront + (bothSides ? int(WindowCountBack) : 0);
+    return std::max((images + imagesOfSheet - 1) / std::max(imagesOfSheet, 1), 1);
+}
+
+void SDK_DRIVERC::LogWindowGeometry(const char* title) {
+    if (!IsDriverLogOn()) return;
+    WriteDriverLogF("%s -> ImageWidth = %d : ImageLength = %d : XPosition = %d : YPosition = %d", title,
+                    int(ImageWidth), int(ImageLength), int(XPosition), int(YPosition));
+}
+
+// ---- Sides ----
+
+bool SDK_DRIVERC::IsFirstScanSide() { return !m_bBothSides || m_bKor_Front == (ReverseScanType == 0); }
+
+CPageImageBuffer& SDK_DRIVERC::GetPageImageBuffer() {
+    return !m_pPageFrontImageBuffer.bPageComplete && m_pPageBackImageBuffer.bPageComplete ? m_pPageBackImageBuffer
+                                                                                           : m_pPageFrontImageBuffer;
+}
+
+// The two sensors do not lie opposite each other: one side begins some lines early, the other ends late.
+void SDK_DRIVERC::InitializePage(bool bothSides, bool front) {
+    constexpr int MicrometresPerInch = 25400;
+    const long long offset = m_lFrontBackOffset; // any number: the scanner tells it
+    const int lines = int(std::abs(offset) * Rational(XResolution).IntegerPart() / MicrometresPerInch);
+    if (m_lFrontBackOffset != 0) {
+        const bool linesAbove = front == (m_lFrontBackOffset < 0);
+        m_lUpperOffset.of(front) = linesAbove ? lines : 0;
+        m_lLowerOffset.of(front) = linesAbove ? 0 : lines;
+    }
+    const bool isOneSideFed = (TagReadPage & ~(SidesCode::BackFirst | SidesCode::SkipBlank)) == 0;
+    if (!bothSides && isOneSideFed)
+        m_lUpperOffset.of(front) = m_lLowerOffset.of(front) = 0;
+}
+
+void SDK_DRIVERC::IncrementPageCounters() {
+    const bool eachSide = GetDuplexType() == EachSideAStream;
+    const int scanned = !eachSide && m_bBothSides && TagSpreadSize == 0 ? 2 : 1;
+    const auto countOn = [](LongTag& tag, unsigned by) { tag = int(int(tag) + by); }; // from any number
+    countOn(TagScannedPageCount, scanned);
+    if (!eachSide || !m_bBothSides || !m_bKor_Front) countOn(TagFeedCount, 1);
+}
+void SDK_DRIVERC::CountPage() {
+    if (!m_ReSamplingSides.IsBoth()) IncrementPageCounters();
+    AllReset(0, bStartSCSIReadDataSendDoneYes);
+}
+
+void SDK_DRIVERC::MarkSidesInProcess(bool bothSides, bool front) {
+    WriteDriverLogF("%s Page Processing Set", bothSides ? "Duplex" : front ? "Front" : "Back");
+    m_PageProcessingSides = {bothSides || front, bothSides || !front};
+}
+
+// ---- The end of a side ----
+
+void SDK_DRIVERC::PutCarried(MsgPtr message) {
+    PutBuffer(m_qScan, std::make_unique<SDKMsgTagRecordC<SDKMsgC>>(TagId::CarriedMessage, std::move(message)));
+}
+
+bool SDK_DRIVERC::IsLastWindowOfSide() {
+    const bool back = m_bDuplexScanType && !IsFirstScanSide();
+    return std::abs(Window) == (back ? WindowCountBack : WindowCountFront);
+}
+
+// What was found out about this side does not hold for the next one.
+void SDK_DRIVERC::ForgetSideResults() {
+    SideWindowRecord& windows = m_bKor_Front ? m_MultiScanState.FrontWindows : m_MultiScanState.BackWindows;
+    windows.bBlankSkipDone = false;
+    m_bPageFed = false;
+    if (TagAutoSize != 0 && TagAutoSizeOption != 0)
+        MirrorDetectedArea();
+    else
+        m_MultiScanState.AreaOf(m_bKor_Front) = {};
+    if (RecognizeDirection != 0) {
+        RecognizedAngle = 1;
+        m_DirectionResult = {};
+    }
+}
+
+void SDK_DRIVERC::PutPageProcessingTags() {
+    PutCarried(std::make_unique<SDKMsgTagLongC>(TagId::LastPageSide, m_bKor_Front ? 0 : 1));
+    if (RecognizeDirection != 0 && m_DirectionResult.bRequested) {
+        const int quarterTurn = m_DirectionResult.bDetected ? m_DirectionResult.lAngle / 90 + 1 : 0;
+        PutCarried(std::make_unique<SDKMsgTagLongC>(RecognizedAngle.GetTagId(), quarterTurn));
+    }
+    GetEndorserString();
+    if (m_bReSamplingNotErase) return;
+    ForgetSideResults();
+
+    const bool sizeFromScanner = TagAutoSize != 0 && TagAutoSizeOption == 1;
+    if (ScanAhead == 1 && IsLastWindowOfSide() && (!m_bBothSides || m_PageProcessingSides.IsNone()) &&
+        (m_ScannerState.Is(bPreScanDoneYes) || sizeFromScanner) && !m_ScannerState.Is(bPageProcessingTagsPut)) {
+        m_ReSamplingSides.Clear();
+        AllReset(sizeFromScanner ? bPageProcessingTagsPut : 0u,
+                 bScan | bParameterSet | bReSamplingScan | bReSamplingParameterSet | bPreScanDoneYes);
+    }
+    if (!m_bScanAheadActive || m_PageProcessingSides.IsAny()) return;
+    MarkSidesInProcess(m_bBothSides, m_bKor_Front);
+}

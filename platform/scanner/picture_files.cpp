@@ -1,0 +1,236 @@
+#include "platform/scanner/picture_files.h"
+
+#include <algorithm>
+#include <cctype>
+#include <csetjmp>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <memory>
+#include <stdexcept>
+
+#include <jpeglib.h>
+#include <jerror.h>
+#include <png.h>
+
+namespace platform {
+namespace {
+
+// The whole scan field at the best resolution; a picture file may claim any size.
+constexpr std::int64_t MaxPixels = 7200 * 10218;
+constexpr int MaxDecoderMemory = 256 << 20;
+
+struct FileCloser {
+    void operator()(std::FILE* file) const { std::fclose(file); }
+};
+using File = std::unique_ptr<std::FILE, FileCloser>;
+
+Bitmap EmptyBitmap(std::int64_t width, std::int64_t height, int samples) {
+    if (width < 1 || height < 1) {
+        throw std::runtime_error("the picture is empty");
+    }
+    if (width > MaxPixels || height > MaxPixels || width * height > MaxPixels) {
+        throw std::runtime_error("the picture is larger than the scanner's field at 600 dpi");
+    }
+    Bitmap bitmap{static_cast<int>(width), static_cast<int>(height), samples, {}};
+    bitmap.pixels.resize(static_cast<std::size_t>(width * height * samples));
+    return bitmap;
+}
+
+Bitmap ReadPng(std::FILE* file) {
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    const std::unique_ptr<png_image, decltype(&png_image_free)> release(&image, &png_image_free);
+    if (!png_image_begin_read_from_stdio(&image, file)) {
+        throw std::runtime_error(image.message);
+    }
+    const bool colour = (image.format & PNG_FORMAT_FLAG_COLOR) != 0;
+    Bitmap bitmap = EmptyBitmap(image.width, image.height, colour ? 3 : 1);
+    image.format = colour ? PNG_FORMAT_RGB : PNG_FORMAT_GRAY;
+    const png_color paper{255, 255, 255};
+    if (!png_image_finish_read(&image, &paper, bitmap.pixels.data(), 0, nullptr)) {
+        throw std::runtime_error(image.message);
+    }
+    return bitmap;
+}
+
+struct JpegErrors : jpeg_error_mgr {
+    std::jmp_buf escape;
+    char text[JMSG_LENGTH_MAX];
+    bool damaged = false;
+
+    JpegErrors() {
+        jpeg_std_error(this);
+        error_exit = [](j_common_ptr codec) {
+            auto* self = static_cast<JpegErrors*>(codec->err);
+            self->format_message(codec, self->text);
+            std::longjmp(self->escape, 1);
+        };
+        // Many cameras leave needless bytes between the segments; any other warning means lost pixels.
+        emit_message = [](j_common_ptr codec, int level) {
+            auto* self = static_cast<JpegErrors*>(codec->err);
+            self->damaged |= level < 0 && self->msg_code != JWRN_EXTRANEOUS_DATA;
+        };
+    }
+
+    // Nothing that `work` keeps on its own stack may need a destructor: an error leaves it by a jump.
+    template <typename Work>
+    bool Run(Work&& work) {
+        if (setjmp(escape) != 0) {
+            return false;
+        }
+        work();
+        return true;
+    }
+};
+
+Bitmap ReadJpeg(std::FILE* file) {
+    JpegErrors errors;
+    jpeg_decompress_struct codec{};
+    codec.err = &errors;
+    Bitmap bitmap;
+    if (!errors.Run([&codec] { jpeg_create_decompress(&codec); })) {
+        throw std::runtime_error(errors.text);
+    }
+    const std::unique_ptr<jpeg_decompress_struct, decltype(&jpeg_destroy_decompress)> release(
+        &codec, &jpeg_destroy_decompress);
+    codec.mem->max_memory_to_use = MaxDecoderMemory;
+    const bool complete = errors.Run([&] {
+        jpeg_stdio_src(&codec, file);
+        jpeg_read_header(&codec, TRUE);
+        codec.out_color_space = codec.num_components == 1 ? JCS_GRAYSCALE : JCS_RGB;
+        const int samples = codec.num_components == 1 ? 1 : 3;
+        bitmap = EmptyBitmap(codec.image_width, codec.image_height, samples);
+        jpeg_start_decompress(&codec);
+        while (codec.output_scanline < codec.output_height) {
+            JSAMPROW line = bitmap.pixels.data() + std::size_t{codec.output_scanline} * codec.output_width * samples;
+            jpeg_read_scanlines(&codec, &line, 1);
+        }
+        jpeg_finish_decompress(&codec);
+    });
+    if (!complete) {
+        throw std::runtime_error(errors.text);
+    }
+    if (errors.damaged) {
+        throw std::runtime_error("the JPEG data are damaged");
+    }
+    return bitmap;
+}
+
+// The next number of a PNM header; '#' begins a comment that lasts to the end of the line.
+int ReadPnmNumber(std::FILE* file) {
+    int character = std::fgetc(file);
+    while (character == '#' || (character != EOF && std::isspace(character))) {
+        if (character == '#') {
+            while (character != EOF && character != '\n') {
+                character = std::fgetc(file);
+            }
+        }
+        character = std::fgetc(file);
+    }
+    int value = 0;
+    while (character >= '0' && character <= '9' && value < 100'000'000) {
+        value = value * 10 + (character - '0');
+        character = std::fgetc(file);
+    }
+    if (character == EOF || !std::isspace(character)) {
+        throw std::runtime_error("the header is damaged");
+    }
+    return value;
+}
+
+// P4 holds eight pixels a byte, 1 = black.
+void ReadBits(std::FILE* file, Bitmap& bitmap) {
+    std::vector<std::uint8_t> packed((static_cast<std::size_t>(bitmap.width) + 7) / 8);
+    auto pixel = bitmap.pixels.begin();
+    for (int y = 0; y < bitmap.height; ++y) {
+        if (std::fread(packed.data(), 1, packed.size(), file) != packed.size()) {
+            throw std::runtime_error("the file is cut short");
+        }
+        for (int x = 0; x < bitmap.width; ++x) {
+            *pixel++ = (packed[x / 8] >> (7 - x % 8) & 1) != 0 ? 0 : 255;
+        }
+    }
+}
+
+Bitmap ReadPnm(std::FILE* file, char kind) {
+    std::fseek(file, 2, SEEK_SET);
+    const int width = ReadPnmNumber(file);
+    const int height = ReadPnmNumber(file);
+    const int white = kind == '4' ? 1 : ReadPnmNumber(file);
+    if (white < 1 || white > 255) {
+        throw std::runtime_error("only 8 bits a sample can be read");
+    }
+    Bitmap bitmap = EmptyBitmap(width, height, kind == '6' ? 3 : 1);
+    if (kind == '4') {
+        ReadBits(file, bitmap);
+        return bitmap;
+    }
+    if (std::fread(bitmap.pixels.data(), 1, bitmap.pixels.size(), file) != bitmap.pixels.size()) {
+        throw std::runtime_error("the file is cut short");
+    }
+    if (white != 255) {
+        for (std::uint8_t& sample : bitmap.pixels) {
+            sample = static_cast<std::uint8_t>(std::min<int>(sample, white) * 255 / white);
+        }
+    }
+    return bitmap;
+}
+
+} // namespace
+
+Bitmap ReadPictureFile(const std::string& path) {
+    // A pipe or a device could keep the feeder waiting for ever.
+    const File file(std::filesystem::is_regular_file(path) ? std::fopen(path.c_str(), "rb") : nullptr);
+    if (!file) {
+        throw std::runtime_error("the file cannot be opened");
+    }
+    unsigned char magic[2] = {};
+    const std::size_t got = std::fread(magic, 1, sizeof magic, file.get());
+    std::rewind(file.get());
+    if (got == 2 && magic[0] == 0x89 && magic[1] == 'P') {
+        return ReadPng(file.get());
+    }
+    if (got == 2 && magic[0] == 0xFF && magic[1] == 0xD8) {
+        return ReadJpeg(file.get());
+    }
+    if (got == 2 && magic[0] == 'P' && magic[1] >= '4' && magic[1] <= '6') {
+        return ReadPnm(file.get(), static_cast<char>(magic[1]));
+    }
+    throw std::runtime_error("neither PNG nor JPEG nor binary PBM, PGM or PPM");
+}
+
+std::vector<std::uint8_t> EncodeJpeg(int width, int height, int samples, int quality,
+                                     const std::function<void(std::uint8_t* line)>& nextLine) {
+    JpegErrors errors;
+    jpeg_compress_struct codec{};
+    codec.err = &errors;
+    unsigned char* stream = nullptr;
+    unsigned long length = 0; // the codec's type
+    std::vector<std::uint8_t> line(static_cast<std::size_t>(width) * samples);
+    const bool complete = errors.Run([&] {
+        jpeg_create_compress(&codec);
+        jpeg_mem_dest(&codec, &stream, &length);
+        codec.image_width = static_cast<JDIMENSION>(width);
+        codec.image_height = static_cast<JDIMENSION>(height);
+        codec.input_components = samples;
+        codec.in_color_space = samples == 1 ? JCS_GRAYSCALE : JCS_RGB;
+        jpeg_set_defaults(&codec);
+        jpeg_set_quality(&codec, quality, TRUE);
+        jpeg_start_compress(&codec, TRUE);
+        while (codec.next_scanline < codec.image_height) {
+            nextLine(line.data());
+            JSAMPROW row = line.data();
+            jpeg_write_scanlines(&codec, &row, 1);
+        }
+        jpeg_finish_compress(&codec);
+    });
+    jpeg_destroy_compress(&codec);
+    const std::unique_ptr<unsigned char, decltype(&std::free)> release(stream, &std::free);
+    if (!complete) {
+        throw std::runtime_error(errors.text);
+    }
+    return {stream, stream + length};
+}
+
+} // namespace platform

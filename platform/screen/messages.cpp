@@ -1,0 +1,157 @@
+// Each thread's messages and timers.
+#include "platform/reset.h"
+#include "platform/testing.h"
+#include "platform/system/waits.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+#include <vector>
+
+namespace {
+
+struct Queue {
+    std::deque<MSG> messages;
+    std::optional<int> quit;
+};
+
+struct Timer {
+    UINT id;
+    DWORD thread;
+    std::int64_t due, period;
+    TIMERPROC procedure;
+};
+
+// Both are guarded by the lock of the waits.
+struct Loops {
+    std::map<DWORD, Queue> queues;
+    std::vector<Timer> timers;
+    UINT lastTimer = 0;
+};
+
+Loops& AllLoops() {
+    static Loops& loops = *new Loops;
+    return loops;
+}
+
+// A thread's messages and timers end with it: its id may come again.
+void EndLoopWithThread() {
+    struct Owner {
+        DWORD thread = GetCurrentThreadId();
+        ~Owner() {
+            const auto guard = platform::LockWaits();
+            AllLoops().queues.erase(thread);
+            std::erase_if(AllLoops().timers, [this](const Timer& timer) { return timer.thread == thread; });
+        }
+    };
+    thread_local const Owner owner;
+}
+
+Queue& OwnQueue() {
+    EndLoopWithThread();
+    return AllLoops().queues[GetCurrentThreadId()];
+}
+
+bool Take(Queue& queue, MSG* message, UINT first, UINT last, bool remove) {
+    const auto found = std::find_if(queue.messages.begin(), queue.messages.end(), [=](const MSG& each) {
+        return (first == 0 && last == 0) || (each.message >= first && each.message <= last);
+    });
+    if (found != queue.messages.end()) {
+        *message = *found;
+        if (remove) queue.messages.erase(found);
+        return true;
+    }
+    if (!queue.quit) return false;
+    *message = {nullptr, WM_QUIT, static_cast<WPARAM>(*queue.quit), 0, GetTickCount(), {}};
+    if (remove) queue.quit.reset();
+    return true;
+}
+
+std::optional<std::int64_t> NextTimer() {
+    std::optional<std::int64_t> next;
+    for (const Timer& timer : AllLoops().timers)
+        if (timer.thread == GetCurrentThreadId() && (!next || timer.due < *next)) next = timer.due;
+    return next;
+}
+
+} // namespace
+
+namespace platform {
+
+void RunDueTimers() {
+    std::vector<Timer> due;
+    {
+        const auto guard = LockWaits();
+        for (Timer& timer : AllLoops().timers) {
+            if (timer.thread != GetCurrentThreadId() || timer.due > Now()) continue;
+            due.push_back(timer);
+            timer.due = Now() + timer.period;
+        }
+    }
+    for (const Timer& timer : due) {
+        const auto isSet = [&] {
+            const auto guard = LockWaits();
+            return std::any_of(AllLoops().timers.begin(), AllLoops().timers.end(),
+                               [&](const Timer& each) { return each.id == timer.id; });
+        };
+        if (isSet()) timer.procedure(nullptr, WM_TIMER, timer.id, GetTickCount());
+    }
+}
+
+void ResetTimers() {
+    const auto guard = LockWaits();
+    AllLoops().timers.clear();
+    AllLoops().queues.clear();
+}
+
+} // namespace platform
+
+BOOL PostThreadMessageA(DWORD thread, UINT message, WPARAM w, LPARAM l) {
+    const auto guard = platform::LockWaits();
+    const auto queue = AllLoops().queues.find(thread);
+    if (queue == AllLoops().queues.end()) {
+        SetLastError(ERROR_INVALID_THREAD_ID);
+        return FALSE;
+    }
+    queue->second.messages.push_back({nullptr, message, w, l, GetTickCount(), {}});
+    platform::WakeAll();
+    return TRUE;
+}
+
+BOOL GetMessageA(MSG* message, HWND window, UINT first, UINT last) {
+    if (window && !IsWindow(window)) return -1;
+    for (;;) {
+        platform::RunDueTimers();
+        auto lock = platform::LockWaits();
+        Queue& queue = OwnQueue();
+        if (platform::WaitUntil(lock, NextTimer(), [&] { return Take(queue, message, first, last, true); }))
+            return message->message != WM_QUIT;
+    }
+}
+
+BOOL PeekMessageA(MSG* message, HWND, UINT first, UINT last, UINT remove) {
+    platform::RunDueTimers();
+    const auto guard = platform::LockWaits();
+    return Take(OwnQueue(), message, first, last, remove & PM_REMOVE);
+}
+
+void PostQuitMessage(int code) {
+    const auto guard = platform::LockWaits();
+    OwnQueue().quit = code;
+}
+
+UINT SetTimer(HWND, UINT, UINT milliseconds, TIMERPROC procedure) {
+    const auto guard = platform::LockWaits();
+    EndLoopWithThread();
+    Loops& loops = AllLoops();
+    const std::int64_t period = std::max(milliseconds, 10u) * std::int64_t{1000};
+    loops.timers.push_back({++loops.lastTimer, GetCurrentThreadId(), platform::Now() + period, period, procedure});
+    return loops.lastTimer;
+}
+
+BOOL KillTimer(HWND, UINT id) {
+    const auto guard = platform::LockWaits();
+    if (std::erase_if(AllLoops().timers, [=](const Timer& timer) { return timer.id == id; })) return TRUE;
+    SetLastError(ERROR_INVALID_PARAMETER);
+    return FALSE;
+}

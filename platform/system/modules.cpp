@@ -1,0 +1,235 @@
+#include "platform/module_exports.h"
+#include "platform/reset.h"
+#include "platform/testing.h"
+#include "platform/system/waits.h"
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+#include <mutex>
+#include <strings.h>
+
+namespace {
+
+using platform::Library;
+
+const HMODULE kHostProgram = reinterpret_cast<HMODULE>(0x00400000);
+const HMODULE kDriver = reinterpret_cast<HMODULE>(0x10000000);
+constexpr char kDriverPath[] = "C:\\Windows\\pixtran\\TQ7730X.pxn";
+constexpr char kHostPath[] = "C:\\Program Files\\Host\\scan.exe";
+
+std::span<const platform::ModuleExport> g_driverExports;
+std::span<const platform::ModuleString> g_driverStrings;
+
+// A loaded library keeps its handle, also when a test removes it.
+struct Module {
+    Library library;
+    int loads = 0;
+
+    HMODULE Handle() { return reinterpret_cast<HMODULE>(this); }
+    std::string Path() const { return library.folder + "\\" + library.fileName; }
+};
+
+struct Modules {
+    std::recursive_mutex lock;
+    std::vector<Library> registered;
+    std::vector<std::unique_ptr<Module>> all;
+
+    Module* Find(HMODULE handle) {
+        for (const auto& module : all)
+            if (module->Handle() == handle && module->loads > 0) return module.get();
+        SetLastError(ERROR_INVALID_HANDLE);
+        return nullptr;
+    }
+    Module* FindFile(std::string_view fileName) {
+        for (const auto& module : all)
+            if (module->library.installed && IsSame(module->library.fileName, fileName)) return module.get();
+        return nullptr;
+    }
+    static bool IsSame(std::string_view left, std::string_view right) {
+        return left.size() == right.size() && strncasecmp(left.data(), right.data(), left.size()) == 0;
+    }
+};
+
+Modules& AllModules() {
+    static Modules& modules = *new Modules;
+    return modules;
+}
+
+// A bare name is looked for in the system folder only, never in the folder that the host works in.
+Module* FindInstalled(std::string path) {
+    if (path.find('\\') == path.npos) path = std::string(platform::SystemFolder) + "\\" + path;
+    if (path.find('.', path.rfind('\\')) == path.npos) path += ".dll";
+    for (const auto& module : AllModules().all)
+        if (module->library.installed && Modules::IsSame(module->Path(), path)) return module.get();
+    return nullptr;
+}
+
+FARPROC FindDriverExport(LPCSTR name) {
+    const auto ordinal = reinterpret_cast<std::uintptr_t>(name);
+    for (const platform::ModuleExport& each : g_driverExports)
+        if (ordinal <= 0xFFFF ? each.ordinal == static_cast<int>(ordinal) : std::strcmp(each.name, name) == 0)
+            return each.function;
+    return nullptr;
+}
+
+HRESULT LocalApplicationData(HWND, int folder, HANDLE, DWORD, LPSTR path) {
+    if (folder != CSIDL_LOCAL_APPDATA) return E_FAIL;
+    lstrcpyA(path, "C:\\Documents and Settings\\User\\Local Settings\\Application Data");
+    return S_OK;
+}
+
+[[maybe_unused]] const bool kShellFolders = platform::RegisterLibrary(
+    {"SHFolder.dll", platform::SystemFolder, {{"SHGetFolderPathA", platform::Export(LocalApplicationData)}}});
+
+} // namespace
+
+namespace platform {
+
+HMODULE DriverModule() { return kDriver; }
+void RegisterExports(std::span<const ModuleExport> exports) { g_driverExports = exports; }
+void RegisterStrings(std::span<const ModuleString> strings) { g_driverStrings = strings; }
+
+bool RegisterLibrary(Library library) {
+    Modules& modules = AllModules();
+    const std::lock_guard guard(modules.lock);
+    modules.registered.push_back(library);
+    modules.all.push_back(std::make_unique<Module>(Module{std::move(library)}));
+    return true;
+}
+
+void ResetModules() {
+    Modules& modules = AllModules();
+    const std::lock_guard guard(modules.lock);
+    modules.all.clear();
+    for (const Library& library : modules.registered)
+        modules.all.push_back(std::make_unique<Module>(Module{library}));
+}
+
+void InstallLibrary(std::string_view fileName) {
+    const std::lock_guard guard(AllModules().lock);
+    for (const auto& module : AllModules().all)
+        if (Modules::IsSame(module->library.fileName, fileName)) module->library.installed = true;
+}
+
+void InstallLibrary(Library library) {
+    RemoveLibrary(library.fileName);
+    const std::lock_guard guard(AllModules().lock);
+    AllModules().all.push_back(std::make_unique<Module>(Module{std::move(library)}));
+}
+
+void RemoveLibrary(std::string_view fileName) {
+    const std::lock_guard guard(AllModules().lock);
+    while (Module* const module = AllModules().FindFile(fileName)) module->library.installed = false;
+}
+
+void RemoveExport(std::string_view fileName, std::string_view name) {
+    const std::lock_guard guard(AllModules().lock);
+    if (Module* const module = AllModules().FindFile(fileName))
+        std::erase_if(module->library.exports, [=](const LibraryExport& each) { return each.name == name; });
+}
+
+void ReplaceExport(std::string_view fileName, std::string_view name, FARPROC function) {
+    RemoveExport(fileName, name);
+    const std::lock_guard guard(AllModules().lock);
+    if (Module* const module = AllModules().FindFile(fileName))
+        module->library.exports.push_back({std::string(name), function});
+}
+
+} // namespace platform
+
+HMODULE LoadLibraryExA(LPCSTR name, HANDLE, DWORD) {
+    const std::lock_guard guard(AllModules().lock);
+    Module* const module = FindInstalled(name);
+    if (!module) {
+        SetLastError(ERROR_MOD_NOT_FOUND);
+        return nullptr;
+    }
+    ++module->loads;
+    return module->Handle();
+}
+
+HMODULE LoadLibraryA(LPCSTR name) { return LoadLibraryExA(name, nullptr, 0); }
+
+BOOL FreeLibrary(HMODULE handle) {
+    const std::lock_guard guard(AllModules().lock);
+    Module* const module = AllModules().Find(handle);
+    if (module) --module->loads;
+    return module != nullptr;
+}
+
+HMODULE GetModuleHandleA(LPCSTR name) {
+    if (!name) return kHostProgram;
+    const std::string_view path = name, fileName = path.substr(path.rfind('\\') + 1);
+    if (Modules::IsSame(fileName, "TQ7730X.pxn")) return kDriver;
+    const std::lock_guard guard(AllModules().lock);
+    for (const auto& module : AllModules().all) {
+        const std::string& file = module->library.fileName;
+        if (module->loads > 0 &&
+            (Modules::IsSame(file, fileName) || Modules::IsSame(file, std::string(fileName) + ".dll")))
+            return module->Handle();
+    }
+    SetLastError(ERROR_MOD_NOT_FOUND);
+    return nullptr;
+}
+
+DWORD GetModuleFileNameA(HMODULE handle, LPSTR path, DWORD size) {
+    std::string name = handle == kDriver ? kDriverPath : kHostPath;
+    if (handle && handle != kDriver && handle != kHostProgram) {
+        const std::lock_guard guard(AllModules().lock);
+        const Module* const module = AllModules().Find(handle);
+        if (!module) return 0;
+        name = module->Path();
+    }
+    lstrcpynA(path, name.c_str(), size);
+    if (name.size() < size) return name.size();
+    SetLastError(ERROR_INSUFFICIENT_BUFFER);
+    return size;
+}
+
+FARPROC GetProcAddress(HMODULE handle, LPCSTR name) {
+    FARPROC function = nullptr;
+    if (handle == kDriver) {
+        function = FindDriverExport(name);
+    } else {
+        const std::lock_guard guard(AllModules().lock);
+        const Module* const module = AllModules().Find(handle);
+        if (!module) return nullptr;
+        for (const platform::LibraryExport& each : module->library.exports)
+            if (each.name == name) function = each.function;
+    }
+    if (!function) SetLastError(ERROR_PROC_NOT_FOUND);
+    return function;
+}
+
+int LoadStringA(HINSTANCE module, UINT id, LPSTR text, int size) {
+    if (module != kDriver || size <= 0) return 0;
+    for (const platform::ModuleString& each : g_driverStrings) {
+        if (each.id != id) continue;
+        lstrcpynA(text, each.text, size);
+        return lstrlenA(text);
+    }
+    SetLastError(ERROR_RESOURCE_NAME_NOT_FOUND);
+    return 0;
+}
+
+HRSRC FindResourceExA(HMODULE module, LPCSTR type, LPCSTR name, WORD) {
+    static constexpr const char* kDialogs[] = {
+        "ABOUTDIALOG", "ADDONCOUNTERDIALOG", "ADDONDIALOG", "ADDONTEXT_COUNTERDIALOG", "AREADIALOG", "BARCODEDIALOG",
+        "CONFIGUREDIALOG", "EXTENDEDAREADIALOG", "EXTENDEDBATCHSEPDIALOG", "EXTENDEDDIALOG", "EXTENDEDMOREDIALOG",
+        "FILTERDIALOG", "FILTERDIALOGEX", "MOREDIALOG", "MOREDIALOGEX", "OCRDIALOG", "ORIENTATIONDIALOG",
+        "PAGESIZEDIALOG", "PREFERENCEDIALOG", "SETDIALOG"};
+    if (module == kDriver && type == RT_DIALOG && reinterpret_cast<std::uintptr_t>(name) > 0xFFFF)
+        for (const char* const& dialog : kDialogs)
+            if (lstrcmpiA(dialog, name) == 0) return reinterpret_cast<HRSRC>(const_cast<const char**>(&dialog));
+    SetLastError(ERROR_RESOURCE_NAME_NOT_FOUND);
+    return nullptr;
+}
+
+// The module has no pictures.
+HANDLE LoadImageA(HINSTANCE, LPCSTR, UINT, int, int, UINT) {
+    SetLastError(ERROR_RESOURCE_NAME_NOT_FOUND);
+    return nullptr;
+}
+HICON LoadIconA(HINSTANCE, LPCSTR) { return static_cast<HICON>(LoadImageA(nullptr, nullptr, IMAGE_ICON, 0, 0, 0)); }
+BOOL DestroyIcon(HICON icon) { return icon != nullptr; }

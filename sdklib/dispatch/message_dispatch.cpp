@@ -1,0 +1,359 @@
+// The host's messages: what each brings, what serves it, and how wide its answer is
+#include "platform/isis.h"
+#include "sdklib/debug_log.h"
+#include "sdklib/driver_entry.h"
+#include "sdklib/dispatch/host_call.h"
+#include "sdklib/dispatch/host_memory.h"
+#include "sdklib/dispatch/pix_messages.h"
+#include "sdklib/setscan_ini.h"
+#include "sdklib/tag_ids.h"
+#include "sdklib/dispatch/tag_messages.h"
+#include "sdklib/tags/tag_base.h"
+#include <algorithm>
+#include <cstring>
+#include <functional>
+
+namespace {
+using Driver = SDKDriverBaseC;
+
+struct Call : HostParameters {
+    Driver& driver;
+    InstanceRecord& Record() const {
+        if (!record) ThrowError(PixError::Parameter);
+        return *record;
+    }
+};
+
+struct Answer {
+    Answer(int value = 0) : words{value, 0} {}
+    Answer(const Rational& value) : words{value.num, value.den} {}
+    int words[2];
+};
+enum Width { Result = 0, Word = 2, Long = 4, Pair = 8 }; // the message's result, or bytes at parameter 2
+
+struct HostMessage {
+    int number;
+    Answer (*serve)(const Call&); // one of the forms below, with the operation
+    Width width = Result;
+    const char* log = nullptr; // may show parameter 1
+    bool isOfPage = false;     // its time is kept
+};
+
+// ---- Forms of the parameters ----
+
+template <auto Operation, class... Arguments> Answer Run(Arguments&&... arguments) {
+    if constexpr (std::is_void_v<std::invoke_result_t<decltype(Operation), Arguments...>>) {
+        std::invoke(Operation, arguments...);
+        return 0;
+    } else {
+        return std::invoke(Operation, arguments...);
+    }
+}
+template <auto Operation> Answer Plain(const Call& call) { return Run<Operation>(call); }
+
+// A setting's number, with an index where the operation takes one
+template <auto Operation> Answer OfTag(const Call& call) {
+    if constexpr (std::is_invocable_v<decltype(Operation), Driver&, int, int>)
+        return Run<Operation>(call.driver, call.Id(), call.Index());
+    else
+        return Run<Operation>(call.driver, call.Id());
+}
+
+// A setting's number and the size of the buffer for its text
+template <auto Operation> Answer TextOfTag(const Call& call) {
+    PutTextAt(call.parameter2, Operation(call.driver, call.Id(), call.Index()), call.Index());
+    return 0;
+}
+
+int PassOn(const Call& call) {
+    if (!call.driver.m_aNextModule[call.driver.m_nLevel].instance) return 0;
+    return call.driver.SendNext(call.message & 0xFFF, call.parameter1, call.parameter2);
+}
+// A setting's number and its new value, which also goes to the next module unless it concerns this driver alone
+template <auto Set> Answer ToTag(const Call& call) {
+    Set(call);
+    return call.Id() >= 0x700 && call.Id() <= 0x76A ? 0 : PassOn(call);
+}
+
+// Section or callback, and a file. Nothing is saved or restored while a scan runs.
+template <auto Operation> Answer SettingsFile(const Call& call) {
+    return call.driver.IsScanOpen() ? 0 : Run<Operation>(call);
+}
+
+// A window and flags. Settings changed in the dialog do not bring about what hosts of old expect.
+template <auto Operation> Answer Dialog(const Call& call) {
+    struct Guard {
+        explicit Guard(Driver& owner) : driver(owner) {
+            driver.TagSaveValue(TagId::UseOldAffects);
+            driver.TagSetLong(TagId::UseOldAffects, 0, 0);
+        }
+        ~Guard() {
+            try {
+                driver.TagRestoreValue(TagId::UseOldAffects);
+            } catch (int) { // another start of the driver has dropped the copy
+            }
+        }
+        Driver& driver;
+    } const guard(call.driver);
+    return Run<Operation>(call);
+}
+
+// ---- Messages that take more than one call ----
+
+void SetNextModule(const Call& call) {
+    call.driver.SetNext(call.parameter1 ? &RecordAt<ModuleRecord>(call.parameter1) : nullptr);
+}
+ModuleRecord& ModuleOut(const Call& call) {
+    return *static_cast<ModuleRecord*>(WritableAt(call.parameter2, sizeof(ModuleRecord)));
+}
+int NewLevel(const Call& call) {
+    return call.driver.NewLevel(call.Record(), call.message, call.parameter1, ModuleOut(call));
+}
+int EndLevel(const Call& call) {
+    return call.driver.EndLevel(call.Record(), call.message, call.parameter1, call.parameter2);
+}
+
+int SetDialog(const Call& call) {
+    const int result = call.driver.SetDialog(call.Window(), call.Number2());
+    call.driver.m_lpfnPaint = call.driver.m_lPaintData = 0;
+    return result;
+}
+void SetPaintCallback(const Call& call) {
+    call.driver.m_lpfnPaint = call.parameter1;
+    call.driver.m_lPaintData = call.parameter2;
+}
+// A started driver goes on with the scanner that was chosen.
+void Configure(const Call& call) {
+    call.driver.ScanAheadClearInternal(); // the dialog asks all scanners, with the connection that a scan uses
+    call.driver.ConfigureDialog(call.Window());
+    if (!call.driver.m_bDriverStarted) return;
+    const std::string connection = ReadSetscanText(call.driver, "Connection");
+    call.driver.GetDevice().Close();
+    call.driver.GetDevice().Open(connection);
+    call.driver.m_szConnection = connection;
+}
+
+void ErrorText(const Call& call) {
+    constexpr size_t HostBuffer = 128;
+    PutTextAt(call.parameter2, call.driver.GetString(call.Number1()), HostBuffer);
+}
+void ChoiceText(const Call& call) { // the host has asked for its length
+    const std::string text = GetChoiceAscii(call.driver, call.Id(), call.Index());
+    PutTextAt(call.parameter2, text, text.size() + 1);
+}
+void SetText(const Call& call) { call.driver.TagSetAscii(call.Id(), TextAt(call.parameter2)); }
+void SetLong(const Call& call) { call.driver.TagSetLong(call.Id(), call.Index(), call.parameter2); }
+void SetRational(const Call& call) {
+    TagSetRational(call.driver, call.Id(), call.Index(), RecordAt<RationalPair>(call.parameter2));
+}
+void SetLength(const Call& call) { TagSetLength(call.driver, call.Id(), call.Number2()); }
+
+void SaveToIni(const Call& call) {
+    call.driver.SaveTagsToIni(OptionalTextAt(call.parameter1), OptionalTextAt(call.parameter2));
+}
+void RestoreFromIni(const Call& call) {
+    call.driver.RestoreTagsFromIni(OptionalTextAt(call.parameter1), OptionalTextAt(call.parameter2));
+}
+using HostWriter = int (*)(const char* section, const char* key, const char* value, const char* file);
+using HostReader = int (*)(const char* section, const char* key, const char* whenMissing, char* value, int size,
+                            const char* file);
+template <class Callback, auto Operation> void WithCallback(const Call& call) {
+    const auto callback = reinterpret_cast<Callback>(call.parameter1);
+    if (!callback) ThrowError(PixError::Parameter);
+    const std::string file = OptionalTextAt(call.parameter2);
+    (call.driver.*Operation)(callback, file.empty() ? nullptr : file.c_str());
+}
+
+void Start(const Call& call) {
+    Driver& driver = call.driver;
+    driver.ScanAheadClearInternal(); // a scan uses the settings, which begin afresh
+    driver.StartDriver();
+    for (TagRegistryEntry& entry : driver.m_Tags) entry.id = entry.tag->GetTagId();
+}
+
+void ForgetSeparator(Driver& driver) {
+    if (driver.m_pJobSepDetectedTag) driver.m_pJobSepDetectedTag->SetLong(0, 0);
+}
+void RequireStarted(const Driver& driver) {
+    if (!driver.m_bDriverStarted) ThrowError(PixError::Software);
+}
+void StartPage(const Call& call) {
+    RequireStarted(call.driver);
+    if (call.driver.m_ScanState != Driver::ScanTags) ForgetSeparator(call.driver);
+    call.driver.StartPage(true);
+}
+int IsPageLoaded(const Call& call) {
+    RequireStarted(call.driver);
+    isis::DefaultHandler(call.record, call.message, call.parameter1, call.parameter2);
+    ForgetSeparator(call.driver);
+    return call.driver.PageLoaded(call.Number1());
+}
+int NewData(const Call& call) {
+    return call.driver.NewData(call.Record(), call.message, call.parameter1, call.parameter2);
+}
+int GiveData(const Call& call) {
+    const size_t count = call.parameter1 & 0xFFFF;
+    return call.driver.PutData({static_cast<unsigned char*>(WritableAt(call.parameter2, count)), count});
+}
+void ForwardTags(const Call& call) {
+    call.driver.Forward();
+    if (call.driver.m_aNextModule[call.driver.m_nLevel].instance)
+        call.driver.SendNext(call.message, call.parameter1, call.parameter2);
+}
+int ClearScanAhead(const Call& call) {
+    isis::DefaultHandler(call.record, call.message, call.parameter1, call.parameter2);
+    return call.driver.ScanAheadClear();
+}
+
+template <auto ReadFile> int FileToTag(const Call& call) {
+    return (call.driver.*ReadFile)(call.Id(), reinterpret_cast<HWND>(call.parameter2));
+}
+bool HasCounters(const Driver& driver) { return driver.m_pTag5777 && driver.m_pTag5777->GetLong(0) != 0; }
+void GetCounters(const Call& call) {
+    if (!HasCounters(call.driver)) return;
+    const std::string text = call.driver.GetCounterTags();
+    const size_t count = std::min<size_t>(text.size() + 1, call.Id()); // a full buffer has no zero at its end
+    std::copy_n(text.c_str(), count, static_cast<char*>(WritableAt(call.parameter2, count)));
+    SDKDebugPrint(MessageLog, "Get Counter Tags returns [%s]\n", text.c_str());
+}
+void SetCounters(const Call& call) {
+    const std::string text = TextAt(call.parameter2);
+    SDKDebugPrint(MessageLog, "Set Counter Tags gets [%s]\n", text.c_str());
+    if (HasCounters(call.driver)) call.driver.SetCounterTags(text);
+}
+
+// ---- The table ----
+
+constexpr HostMessage Messages[] = {
+    {0x104, Plain<[](const Call& c) { c.driver.DriverPerms(OptionalTextAt(c.parameter1), c.Number2()); }>},
+    {0x110, Plain<SetNextModule>},
+    {0x112, Plain<[](const Call& c) { ModuleOut(c) = c.driver.GetNext(); }>},
+
+    {0x120, Dialog<SetDialog>, Result, "PIX_DRV_SET_DIALOG\n"},
+    {0x121, Plain<[](const Call& c) { c.driver.AboutDialog(c.Window()); }>, Result, "About Dialog\n"},
+    {0x122, Plain<Configure>},
+    {0x123, Dialog<[](const Call& c) { c.driver.MoreDialog(c.Window()); }>, Result, "PIX_DRV_SET_MORE\n"},
+    {0x124, Plain<[](const Call& c) { c.driver.AreaDialog(c.Window(), c.Number2()); }>, Result, "Area Dialog\n"},
+    {0x125, Dialog<[](const Call& c) { return c.driver.ExtendedDialog(c.Window(), c.Number2()); }>, Result,
+     "PIX_DRV_EXTENDED_DIALOG\n"},
+    {0x126, Plain<SetPaintCallback>, Result, "PIX_DRV_SET_PAINT_CALLBACK\n"},
+    {0x129, Dialog<[](const Call& c) { return c.driver.WiaDialog(c.Window(), c.Number2()); }>, Result,
+     "PIX_DRV_WIA_DIALOG\n"},
+
+    {0x200, Plain<[](const Call& c) { c.driver.m_wLastSetError = static_cast<unsigned short>(c.parameter1); }>, Result,
+     "PIX_DRV_SET_ERROR (Err=%d (0x%x)\n"},
+    {PixDrv::GetString, Plain<ErrorText>},
+
+    {0x310, OfTag<&Driver::TagGetLong>, Long},
+    {0x311, OfTag<TagGetRational>, Pair},
+    {0x312, TextOfTag<TagGetAscii>},
+    {0x314, OfTag<TagGetLength>, Long},
+    {0x315, OfTag<TagGetTwainInfo>, Long},
+    {0x320, ToTag<SetText>},
+    {0x321, ToTag<SetLong>},
+    {0x322, ToTag<SetRational>},
+    {0x323, ToTag<SetLength>},
+    {0x330, OfTag<TagGetLongDefault>, Long},
+    {0x331, OfTag<TagGetRationalDefault>, Pair},
+    {0x332, TextOfTag<TagGetAsciiDefault>},
+    {0x333, OfTag<TagGetLengthDefault>, Long},
+    {0x340, OfTag<&Driver::TagSetDefault>},
+    {0x342, OfTag<GetType>, Word},
+    {0x343, OfTag<&Driver::TagSaveValue>},
+    {0x344, OfTag<&Driver::TagFlushValue>},
+    {0x345, OfTag<&Driver::TagRestoreValue>},
+    {0x346, SettingsFile<SaveToIni>},
+    {0x347, SettingsFile<RestoreFromIni>},
+    {0x348, SettingsFile<WithCallback<HostWriter, &Driver::TagSaveFileEx>>},
+    {0x349, SettingsFile<WithCallback<HostReader, &Driver::TagRestoreFileEx>>},
+    {0x362, OfTag<TagGetAffectCount>, Word},
+    {0x363, OfTag<TagGetAffect>, Word},
+
+    {0x410, OfTag<GetChoiceCount>, Word},
+    {0x411, OfTag<GetChoiceLong>, Long},
+    {0x412, OfTag<GetChoiceRational>, Pair},
+    {0x413, Plain<ChoiceText>},
+    {0x414, OfTag<GetChoiceAsciiLen>, Word},
+    {0x415, OfTag<GetChoiceFlags>, Long},
+
+    {0x510, Plain<[](const Call& c) { c.driver.NewDriver(); }>},
+    {0x511, Plain<NewLevel>, Result, "New Stack (lParam1=%d)\n"},
+    {0x512, Plain<NewLevel>, Result, "New Page (lParam1=%d)\n"},
+    {0x513, Plain<NewLevel>, Result, "New Zone (lParam1=%d)\n"},
+    {PixDrv::StartDriver, Plain<Start>},
+    {0x521, Plain<[](const Call&) {}>, Result, "PIX_DRV_SSTACK\n", true},
+    {0x522, Plain<StartPage>, Result, nullptr, true},
+    {0x523, Plain<[](const Call&) {}>, Result, "PIX_DRV_SZONE\n", true},
+    {PixDrv::EndDriver, Plain<[](const Call& c) { c.driver.EndDriver(); }>},
+    {0x531, Plain<EndLevel>, Result, "End Stack\n", true},
+    {0x532, Plain<EndLevel>, Result, "End Page\n", true},
+    {0x533, Plain<EndLevel>, Result, "End Zone\n", true},
+
+    {0x600, Plain<NewData>, Result, nullptr, true},
+    {0x602, Plain<GiveData>, Result, nullptr, true},
+    {0x603, Plain<ForwardTags>},
+    {0x604, Plain<IsPageLoaded>, Long, "PIX_DRV_STACK\n", true},
+    {PixDrv::ScanAheadClear, Plain<ClearScanAhead>, Result, nullptr, true},
+    {0x607, OfTag<&Driver::SendGamma>, Result, "SendGamma\n"},
+    {0x608, OfTag<&Driver::SendDither>, Result, "SendDither\n"},
+    {0x609, Plain<FileToTag<&Driver::ReadGammaFile>>, Result, "ReadGammaFile\n"},
+    {0x60A, Plain<FileToTag<&Driver::ReadDitherFile>>, Result, "ReadDitherFile\n"},
+    {0x656, Plain<GetCounters>, Result, "Get Counter Tags\n"},
+    {0x657, Plain<SetCounters>},
+};
+static_assert(std::ranges::is_sorted(Messages, {}, &HostMessage::number));
+
+int Serve(const Call& call) {
+    const HostMessage* const known = std::ranges::lower_bound(Messages, call.message, {}, &HostMessage::number);
+    if (known == std::end(Messages) || known->number != call.message) {
+        SDKDebugPrint(MessageLog, "HandleMessage(iMessage=0x%04x lParam1=0x%08zx lParam2=0x%08zx)\n", call.message,
+                      call.parameter1, call.parameter2);
+        return PassOn(call);
+    }
+    if (known->log) SDKDebugPrint(MessageLog, known->log, call.Number1(), call.Number1());
+    void* const out = WritableAt(call.parameter2, known->width);
+    const Answer answer = known->serve(call);
+    if (known->width != Result) std::memcpy(out, answer.words, known->width);
+    if (known->isOfPage) call.driver.m_dwLastActivityTick = GetTickCount();
+    return known->width == Result ? answer.words[0] : 0;
+}
+
+// In this mode the pipe asks only who the driver is.
+bool IsServedInPipeMode2(int message) {
+    static constexpr int Served[] = {PixDrv::GetString, 0x221, 0x499, 0x500, 0x501, 0x502, PixDrv::EndDriver};
+    return std::ranges::count(Served, message) != 0;
+}
+
+void LogResult(Driver& driver, int result) {
+    if (result >= 0) return SDKDebugPrint(GeneralLog, "Returning SUCCESS\n");
+    std::string text;
+    const int number = FormatPixError(&driver, result, text);
+    SDKDebugPrint(MessageLog, "Returning Error 0x%x (%d): \"%s\"\n", result, number, text.c_str());
+}
+} // namespace
+
+int SDKDriverBaseC::PackError(int code) const {
+    if (code >> 16 != -1) return code; // another module has packed it
+    return static_cast<int>(static_cast<unsigned>(code) << 16 | m_wLastSetError);
+}
+
+int SDKDriverBaseC::HandleMessage(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
+    m_dwMessageTick = GetTickCount();
+    const auto log = [=](const char* where) {
+        SDKDebugPrint(GeneralLog, "%s handlemessage %08zx, %04x, %08zx, %08zx", where, reinterpret_cast<intptr_t>(record),
+                      message, parameter1, parameter2);
+    };
+    log("in");
+    int result;
+    try {
+        const int pipeMode = record ? record->pipeMode : -1;
+        if (message == PixDrv::StartDriver && pipeMode == 0) isis::DefaultHandler(record, PixDrv::ScanAheadClear, 0, 0);
+        if (pipeMode == 2 && !IsServedInPipeMode2(message)) ThrowError(PixError::PipeMode);
+        result = Serve({{record, message, parameter1, parameter2}, *this});
+    } catch (int code) {
+        result = PackError(code);
+    }
+    LogResult(*this, result);
+    log("out of");
+    return result;
+}

@@ -1,0 +1,90 @@
+// Stack, page and zone: what the host opens inside the driver, with the next module of its pipe at each level
+#include "KorClassLib/throw_error.h"
+#include "sdklib/debug_log.h"
+#include "sdklib/driver_base.h"
+#include "sdklib/dispatch/pix_messages.h"
+
+namespace {
+constexpr int ToStart = 0x10; // New Page 0x512 becomes Start Page 0x522.
+constexpr int Zone = 3;       // the innermost level
+} // namespace
+
+int SDKDriverBaseC::SendNext(int message, intptr_t parameter1, intptr_t parameter2) {
+    const ModuleRecord& next = m_aNextModule[m_nLevel];
+    return next.entry ? next.entry(next.instance, message, parameter1, parameter2) : 0;
+}
+
+void SDKDriverBaseC::SetNext(const ModuleRecord* next) {
+    SDKDebugPrint(MessageLog, "SetNext\n");
+    ModuleRecord& current = m_aNextModule[m_nLevel];
+    if (next)
+        current = *next;
+    else
+        current.entry = nullptr, current.instance = nullptr;
+}
+ModuleRecord SDKDriverBaseC::GetNext() const {
+    SDKDebugPrint(MessageLog, "GetNext\n");
+    return m_aNextModule[m_nLevel];
+}
+
+// The level rises only with a next module, which fills in its record for it.
+int SDKDriverBaseC::NewLevel(InstanceRecord& record, int message, intptr_t parameter1, ModuleRecord& out) {
+    if (m_nLevel == Zone) ThrowError(PixError::Software);
+    out = record.module;
+    int result = out.entry ? out.entry(out.instance, message + ToStart, 0, 0) : 0;
+    if (result < 0 || !m_aNextModule[m_nLevel].instance) return result;
+    const int inner = m_nLevel + 1; // the next module may open and close levels itself
+    result = SendNext(message, parameter1, reinterpret_cast<intptr_t>(&m_aNextModule[inner]));
+    if (result >= 0) m_nLevel = inner;
+    return result;
+}
+
+// Reads to the end of the scan, or to the next page that was scanned ahead.
+static void FinishStack(SDKDriverBaseC& driver) {
+    SDKDebugPrint(AppLog, "ESTACK called\n");
+    while (driver.m_ScanState != ScanSession::ScanIdle) {
+        MsgPtr message = driver.ReadAppQueue();
+        switch (message->GetMsgType()) {
+        case SDK_MSG_TAG_LONG:
+        case SDK_MSG_TAG_ASCII:
+        case SDK_MSG_TAG_RAT: driver.ApplyTagMessage(std::move(message), false); break;
+        case SDK_MSG_ERROR: {
+            const int code = static_cast<const SDKMsgErrorC&>(*message).m_nCode;
+            SDKDebugPrint(AppLog, "ESTACK got error %d; throwing\n", code);
+            if (code != PixError::BatchSeparation) driver.m_ScanState = ScanSession::ScanIdle;
+            driver.ResetWindowSelection();
+            ThrowError(code);
+        }
+        case SDK_MSG_SCAN_DONE:
+            SDKDebugPrint(AppLog, "EStack got SDK_MSG_SCAN_DONE; cleaning up");
+            driver.m_ScanState = ScanSession::ScanIdle;
+            driver.ResetWindowSelection();
+            break;
+        case SDK_MSG_NEXTPAGE:
+            SDKDebugPrint(AppLog, "ESTACK got SDK_MSG_NEXTPAGE; returning\n");
+            driver.m_ScanState = ScanSession::ScanStart;
+            return;
+        default: driver.ScanAheadClearInternal(); ThrowError(PixError::Software);
+        }
+    }
+}
+
+int SDKDriverBaseC::EndLevel(InstanceRecord&, int message, intptr_t parameter1, intptr_t parameter2) {
+    if (m_ScanState == ScanTags || m_ScanState == ScanData) {
+        SDKDebugPrint(AppLog, "End Stack/Page/Zone called prematurely; cancelling scan\n");
+        ScanAheadClearInternal();
+    }
+    if (m_aNextModule[m_nLevel].instance) {
+        SendNext(message, parameter1, parameter2);
+        if (m_nLevel > 0) m_aNextModule[m_nLevel].instance = nullptr;
+    }
+    if (m_nLevel > 0) --m_nLevel;
+    if (message == PixDrv::EndStack) FinishStack(*this);
+    return 0;
+}
+
+int SDKDriverBaseC::NewData(InstanceRecord& record, int message, intptr_t parameter1, intptr_t parameter2) {
+    SDKDebugPrint(AppLog, "NewData\n");
+    const int answer = SendNext(message, parameter1, parameter2);
+    return answer > 0 ? HandleMessage(&record, PixDrv::WantData, parameter1, parameter2) : answer;
+}

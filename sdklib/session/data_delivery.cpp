@@ -1,0 +1,174 @@
+// What the scan has produced goes to the host: the tags of a window, then its bytes
+#include "KorClassLib/throw_error.h"
+#include "sdklib/debug_log.h"
+#include "sdklib/driver_base.h"
+#include "sdklib/dispatch/pix_messages.h"
+#include "sdklib/tag_ids.h"
+#include "sdklib/tags/tag_base.h"
+#include <algorithm>
+
+namespace {
+// The host's page ends here.
+[[noreturn]] void EndPage(SDKDriverBaseC& driver, int code) {
+    driver.ScanPageToAppFinish(code);
+    ThrowError(code);
+}
+
+// What comes among the data of a window, or ends it
+void TakeMessage(SDKDriverBaseC& driver, MsgPtr message) {
+    const int type = message->GetMsgType();
+    if (IsTagMessage(*message)) {
+        driver.ApplyTagMessage(std::move(message), true);
+    } else if (type == SDK_MSG_WINDOW_DONE) {
+        SDKDebugPrint(AppLog, "PutData got SDK_MSG_WINDOW_DONE");
+        driver.m_ScanState = ScanSession::ScanStart;
+        driver.m_qScan.FinishedWindow();
+    } else if (type == SDK_MSG_ERROR) {
+        const int code = static_cast<const SDKMsgErrorC&>(*message).m_nCode;
+        const bool morePagesFollow = code == PixError::BatchSeparation;
+        driver.ResetWindowSelection();
+        SDKDebugPrint(AppLog, "PutData got SDK_MSG_ERROR = %d", code);
+        driver.m_ScanState = morePagesFollow ? ScanSession::ScanStart : ScanSession::ScanIdle;
+        if (morePagesFollow) driver.m_qScan.FinishedWindow();
+        EndPage(driver, code);
+    } else if (type == SDK_MSG_BARDATAREADY) {
+        SDKDebugPrint(AppLog, "PutData got SDK_MSG_BARDATAREADY");
+        if (const int answer = driver.SendNext(PixDrv::BarDataReady, 0, 0)) ThrowError(answer);
+    } else {
+        SDKDebugPrint(AppLog, "BAD: PutData got bad message");
+        driver.m_ScanState = ScanSession::ScanIdle;
+        EndPage(driver, PixError::Software);
+    }
+}
+} // namespace
+
+MsgPtr SDKDriverBaseC::ReadAppQueue() {
+    if (m_pHeldMsg) return std::move(m_pHeldMsg);
+    try {
+        MsgPtr message = m_pqAppQueue->GetBuffer(SDKQueueC::Forever, m_lpfnYield, AppLog);
+        LogMessage(AppLog, "AppQueue", *message);
+        return message;
+    } catch (...) {
+        if (m_ScanState == ScanData) ScanPageToAppFinish(0);
+        ScanAheadClearInternal();
+        throw;
+    }
+}
+
+void SDKDriverBaseC::Forward() {
+    SDKDebugPrint(AppLog, "Foward\n");
+    if (m_ScanState != ScanTags) {
+        SDKDebugPrint(AppLog, "BAD: Forward got called when ScanState (%d) != ScanTags", m_ScanState);
+        ThrowError(PixError::Software);
+    }
+    for (;;) {
+        MsgPtr message = ReadAppQueue();
+        const int type = message->GetMsgType();
+        if (IsTagMessage(*message)) {
+            ApplyTagMessage(std::move(message), true);
+        } else if (type == SDK_MSG_WINDOW_DONE) {
+            SDKDebugPrint(AppLog, "Forward got SDK_MSG_WINDOW_DONE");
+            m_ScanState = ScanStart;
+            m_qScan.FinishedWindow();
+        } else if (type == SDK_MSG_DATA || type == SDK_MSG_ERROR) {
+            if (type == SDK_MSG_ERROR) ResetWindowSelection();
+            SDKDebugPrint(AppLog, "Forward got %s", type == SDK_MSG_DATA ? "SDK_MSG_DATA" : "SDK_MSG_ERROR");
+            m_ScanState = ScanData;
+            m_pHeldMsg = std::move(message);
+            return;
+        } else {
+            SDKDebugPrint(AppLog, "BAD: Forward got unknown message %d", type);
+            m_ScanState = ScanIdle;
+            ThrowError(PixError::Software);
+        }
+    }
+}
+
+int SDKDriverBaseC::PutData(Bytes buffer) {
+    SDKDebugPrint(AppLog, "PutData\n");
+    if (m_ScanState == ScanTags) Forward();
+    if (m_ScanState == ScanStart) {
+        SDKDebugPrint(AppLog, "PutData returning PIX_ERR_ENDZONE");
+        EndPage(*this, PixError::EndOfZone);
+    }
+    if (m_ScanState != ScanData) {
+        SDKDebugPrint(AppLog, "BAD: PutData called when ScanState != ScanData");
+        EndPage(*this, PixError::Software);
+    }
+    if (buffer.empty()) return 0;
+
+    size_t written = 0;
+    while (written < buffer.size() && m_ScanState == ScanData) {
+        MsgPtr message = ReadAppQueue();
+        if (message->GetMsgType() != SDK_MSG_DATA) {
+            TakeMessage(*this, std::move(message));
+            continue;
+        }
+        auto& data = static_cast<SDKMsgDataC&>(*message);
+        const size_t count = std::min(data.GetSize(), buffer.size() - written);
+        std::copy_n(data.GetData().data(), count, buffer.data() + written);
+        written += count;
+        data.Skip(count);
+        if (data.GetSize() > 0) m_pHeldMsg = std::move(message);
+    }
+    if (written == 0) {
+        SDKDebugPrint(AppLog, "PutData got no data, will throw PIX_ERR_ENDZONE");
+        EndPage(*this, PixError::EndOfZone);
+    }
+    const int answer = SendNext(PixDrv::Data, static_cast<int>(written), reinterpret_cast<intptr_t>(buffer.data()));
+    if (answer < 0) {
+        SDKDebugPrint(AppLog, "PutData ScanDrvSend got error %d from pipe", answer);
+        ScanPageToAppFinish(answer);
+        return answer;
+    }
+    SDKDebugPrint(AppLog, "PutData returning %zu bytes", written);
+    return static_cast<int>(written);
+}
+
+void SDKDriverBaseC::SetScanCancel() {
+    SDKDebugPrint(AppLog, "SetScanCancel called");
+    m_bScanCancel = true;
+}
+void SDKDriverBaseC::SetScanStop() {
+    SDKDebugPrint(AppLog, "SetScanStop called with current state == %d", m_ScanState);
+    m_bScanStop = true;
+}
+
+int SDKDriverBaseC::ScanAheadClear() {
+    const unsigned before = m_dwPagesDiscarded;
+    SDKDebugPrint(AppLog, "ScanAheadClear returning %u", before);
+    ScanAheadClearInternal();
+    return static_cast<int>(before);
+}
+
+void SDKDriverBaseC::ScanAheadClearInternal() {
+    SDKDebugPrint(AppLog, "Called ScanAheadClearInternal");
+    m_dwPagesDiscarded = 0;
+    if (m_ScanState != ScanIdle) {
+        SetScanCancel();
+        MsgPtr message = std::move(m_pHeldMsg); // may be the last one
+        while (!message || !EndsScan(*message)) {
+            if (message && message->GetMsgType() == SDK_MSG_WINDOW_DONE) {
+                m_qScan.FinishedWindow();
+                ++m_dwPagesDiscarded;
+            }
+            try {
+                message = m_pqAppQueue->GetBuffer(SDKQueueC::Forever, nullptr, AppLog);
+            } catch (...) {
+                break; // nothing more comes
+            }
+            LogMessage(AppLog, "ScanAheadClearInternal", *message);
+        }
+        ResetWindowSelection();
+        m_ScanState = ScanIdle;
+    }
+    Join();
+}
+
+void SDKDriverBaseC::ResetWindowSelection() {
+    if (m_pWindowTag && m_pWindowTag->GetTagId() == TagId::Window) m_pWindowTag->SetLong(0, 0);
+}
+void SDKDriverBaseC::ResetScanArea() {
+    for (SDKTagBaseC* tag : {m_pXPositionInchTag, m_pYPositionInchTag, m_pImageWidthInchTag, m_pImageLengthInchTag})
+        if (tag) tag->SetDefault();
+}

@@ -1,0 +1,68 @@
+// One scan: its threads, queues, held message and flags
+#pragma once
+#include "platform/windows.h"
+#include "sdklib/stream/scan_stream.h"
+#include <atomic>
+
+class SDKDriverBaseC;
+
+struct ScanSession {
+    enum { ScanIdle, ScanStart, ScanTags, ScanData } m_ScanState = ScanIdle; // the host's thread alone uses it
+
+    // Threads. Each handle stays until the thread is joined.
+    HANDLE m_hScanThread = nullptr;
+    HANDLE m_hIsisFilterThread = nullptr, m_hCustomFilterThread = nullptr, m_hPostFilterThread = nullptr;
+    std::atomic<unsigned> m_dwScanThreadId = 0; // whose settings are the scan copies
+    std::atomic<bool> m_bScanning = false;
+    std::atomic<bool> m_bFilterThreadActive = false, m_bCustomFilterThreadActive = false;
+    std::atomic<bool> m_bPostFilterThreadActive = false;
+    bool m_bUseAdditionalFilterThread = false;
+    bool m_bUsePostFilterThread = false;
+    HANDLE m_hScanStartedEvent = nullptr, m_hComReleasedEvent = nullptr; // only with a filter chain
+
+    // Queues: scan thread, then the filter threads that take part, then the host
+    ScanStream m_qScan;
+    SDKFlowQueueC m_qDriver, m_qExtra, m_qPost;
+    SDKQueueC m_qNextPage;
+    SDKQueueC *m_pqAppQueue = nullptr, *m_pqFilterGet = nullptr, *m_pqExtraGet = nullptr, *m_pqPostGet = nullptr;
+
+    // The host's side
+    MsgPtr m_pHeldMsg; // taken, but not used up
+    unsigned m_dwLastNoPageTick = 0;
+    unsigned m_dwPagesDiscarded = 0;
+    int (*m_lpfnYield)() = nullptr;
+
+    // Requests to the scan thread
+    std::atomic<bool> m_bScanCancel = false;
+    std::atomic<bool> m_bScanStop = false;
+    enum ScanFlag : unsigned { FromStackQuestion = 0x1000, FromPageStart = 0x2000 }; // which message started it
+    unsigned m_dwScanFlags = 0;
+    int m_dwPagesToScan = 0;
+
+    // The page loop's own
+    int m_iNumberOfPages = 0, m_nDetectJobSep = 0;
+    int m_lPagesScanned = 0;
+    int m_nWindow = 0; // 0: the whole page; above: front, below: back
+    bool m_bWindowsSwitchable = false;
+    bool m_bContinueBatch = false, m_bContinuePage = false;
+    bool m_bDuplexScanType = false, m_bFront = false;
+    bool m_bEjectSeparator = false, m_bSimulateBatchSep = false, m_bSimulateNopage = false;
+
+    // As the host sees it: the thread of a scan that it has read to the end may still be on its way out.
+    bool IsScanOpen() const { return m_bScanning && m_ScanState != ScanIdle; }
+
+    ScanSession() = default;
+    ScanSession(const ScanSession&) = delete;
+    ~ScanSession() {
+        Join();
+        FreeSpareBlocks();
+    }
+
+    // Starts the scan thread, and before it the filter threads that take part. The session is as Join left it.
+    void Launch(SDKDriverBaseC& driver, bool hasFilterChain);
+    // Cancels what still runs; nobody waits in a queue any more, who has to gets PixError::Cancelled. Returns when all
+    // threads have ended, and leaves nothing of the scan behind.
+    void Join();
+private:
+    void ConnectQueues(bool hasFilterChain);
+};
