@@ -61,7 +61,7 @@ void SDK_DRIVERC::NewDriver() {
     if (IsDriverLogOn()) m_PanelLog.Enable();
     SetImageDumps(ReadSetscanNumber(*this, "WriteImage", 0) != 0);
 
-    ClearPageBuffers(true, true);
+    ClearPageBuffers(BothSidesOfSheet);
     int megabytes = ReadSetscanNumber(*this, "BufferSize", BufferMegabytes);
     if (megabytes < 0) megabytes = BufferMegabytes;
     constexpr int LargestLimit = 0xFFFFFFFF >> 20;
@@ -236,7 +236,7 @@ void SDK_DRIVERC::EndDriver() {
     DestroyScanPanel();
     m_pKorPanel.reset();
     FreeBarcodeLibrary();
-    ClearPageBuffers(true, true);
+    ClearPageBuffers(BothSidesOfSheet);
     m_lpregGeneral.reset();
     m_AsciiTagList.Clear();
     m_bEnding = false;

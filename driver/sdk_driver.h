@@ -38,6 +38,7 @@ struct DeviceListEntry { const char* name; int model; enum Bus : int { Scsi = 1,
 struct DETECT_BARCODE_INFO;
 struct PaperSizeEntry { const char *name, *width, *length; }; // "8.5in"; empty: in proportion to the other
 struct PageSizeAlias { const char *name, *otherName; };
+enum class SheetMove { Eject, Load, Position }; // as the scanner numbers them
 enum WindowSide { AllWindows, FrontWindows, BackWindows };
 
 // The groups of settings are bases: a setting is reached by its own name (driver.Window). They are built in this order.
@@ -80,7 +81,7 @@ public:
     void CustomFilterPages() override;
 
     // driver/host_side/message_layer.cpp
-    bool IsTwainHost() const; // the host has sent 0x315
+    bool IsTwainHost() const; // the host has sent PixDrv::GetTwainInfo
     bool IsNotTwain() const; // the opposite
 
     // driver/FilterProcess/barcode/barcode_library.cpp
@@ -142,7 +143,7 @@ public:
     virtual void SetWindow(bool back, int samples = 0, int bits = 0, int xResolution = 0, int yResolution = 0,
         int biLevelMode = 0);
     virtual void DefineScanMode(bool batch, int samples = 0, int bits = 0);
-    virtual void ObjectPosition(int function); // 0 eject, 1 load, 2 position
+    virtual void ObjectPosition(SheetMove move);
     virtual void ScanCommand(bool bothSides, bool front); // SCAN
     virtual void StopBatch();
     int ReadImageData(Bytes destination); // 0 or the code; inverts 1-bit data
@@ -156,7 +157,6 @@ public:
     void PreScanPageStart(int flags);
     bool ScanPageStartEnd(); // true: the page start ends here
     void StopScanner(); // the scanner's half of SetScanStop: the page loop goes on
-    bool IsFrontBackSameSetting(); // kept in m_bSidesShareSettings
 
     // driver/scan/batch.cpp
     void BuildBatchScanSize(); // once a batch: areas of all windows
@@ -181,7 +181,7 @@ public:
     virtual TranStatus ReadTransferByteCalc(int budget, const ImageForm& form = {}); // lines and bytes a read
     virtual int GetByteSync(const ImageForm& form = {}); // bytes a line of one plane
     virtual int GetSyncFromWidth(int width, bool keepPixelBytes, int samples = 0, int bits = 0) = 0; // the same
-    void DataErase(bool front, bool back);
+    void DataErase(FrontBackFlags sides);
     bool EraseLostPages(); // another thread has met a jam since the last step
     bool IsDataEraseNeeded(); // page settings differ from last time
     void DataEraseIfChanged();
@@ -198,6 +198,7 @@ public:
     CPageImageBuffer& GetPageImageBuffer(); // front, unless only the back is complete
     bool HasMultipleWindows(); // window counts of the tags
     bool IsMultiWindowMode() const; // window counts of the model
+    bool IsFrontBackSameSetting(); // kept in m_bSidesShareSettings
     bool IsUniformScanSetting(); // one scan setting serves all windows
     bool IsNoPageDetection(); // no size, spread or direction detection
     bool IsPageRotationOn();
@@ -256,8 +257,8 @@ public:
     int GetTextEnhancedContrast();
     bool IsAutoBrightness();
     bool IsBrightnessExActive();
-    void MeasureAheadonpagescanByScanPageStart(); // cancels while the driver ends
-    void MeasureAheadonpagescanByScanReadData(); // the same, other log name
+    void MeasureAheadonpagescanByScanPageStart(); // throws Cancelled while the driver ends
+    void MeasureAheadonpagescanByScanReadData();  // throws Cancelled while the driver ends
 
     // driver/scan/batch_separation.cpp
     int HandleBatchSepNo(int number); // 0 asks CheckBatchSepRequest
@@ -275,7 +276,7 @@ public:
     bool IsPageBuffered() const {
         return m_pPageFrontImageBuffer.bPageComplete || m_pPageBackImageBuffer.bPageComplete;
     }
-    void ClearPageBuffers(bool front, bool back);
+    void ClearPageBuffers(FrontBackFlags sides);
 
     // driver/scan/forward_tags.cpp
     void ScanForwardTagsProc(int flags); // describes the page to the filter thread
@@ -375,7 +376,7 @@ public:
     int GetFrontWindowIndex(SDKTagBaseC& tag); // 0: no value for each window
     int GetBackWindowIndex(SDKTagBaseC& tag);
     std::string GetTagName(int id); // empty: unknown
-    void SwapWindows(int first, int second); // 0x130
+    void SwapWindows(int first, int second); // PixDrv::SwapWindows
     void SpreadBrightnessToWindows(); // when a preference or dialog is saved
     void StoreFrontWindowBrightness(); // when a preference is loaded
 
@@ -423,5 +424,8 @@ private:
     void KeepBackPage();
     bool IsLastWindowOfSide();
     void ForgetSideResults();
+    void ForgetCancel(int code); // a cancel that has ended a step is over
+    void CancelIfEnding(const char* logLine);
+    template <class Tag> bool IsSameOnBothSides(Tag& setting);
     ListedDriver m_Listed;
 };

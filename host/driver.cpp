@@ -65,8 +65,12 @@ void Driver::Create() {
     m_Record = creation.instance;
 }
 
-Driver::~Driver() {
-    if (m_Record) Ask(Message::EndDriver);
+Driver::~Driver() { End(); }
+
+int Driver::End() {
+    const int answer = m_Record ? Ask(Message::EndDriver) : 0;
+    m_Record = nullptr;
+    return answer;
 }
 
 void Driver::Start() { Send(Message::StartDriver); }
@@ -76,11 +80,11 @@ void Driver::SetNextModule(const ModuleRecord& module) {
     Send(Message::SetNextModule, reinterpret_cast<intptr_t>(&copy));
 }
 
-int Driver::Ask(Message message, intptr_t parameter1, void* parameter2) {
+int Driver::Ask(Message message, intptr_t parameter1, const void* parameter2) {
     return m_PixMain(m_Record, int(message), parameter1, reinterpret_cast<intptr_t>(parameter2));
 }
 
-int Driver::Send(Message message, intptr_t parameter1, void* parameter2) {
+int Driver::Send(Message message, intptr_t parameter1, const void* parameter2) {
     return Check(Ask(message, parameter1, parameter2));
 }
 

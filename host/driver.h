@@ -1,5 +1,6 @@
 // The scanner driver as a scanning program sees it: a module with one function, spoken to by numbered messages
 #pragma once
+#include "host/messages.h"
 #include "host/tag_list.h"
 #include <cstdint>
 #include <memory>
@@ -19,18 +20,6 @@ struct ModuleRecord {
     intptr_t unused2;
 };
 
-enum class Message : int {
-    SetNextModule = 0x110,
-    ErrorText = 0x220,
-    GetLong = 0x310, GetText = 0x312,
-    SetText = 0x320, SetLong = 0x321, SetRational = 0x322,
-    Type = 0x342,
-    ChoiceCount = 0x410, ChoiceRational = 0x412, ChoiceText = 0x413, ChoiceTextLength = 0x414, ChoiceFlags = 0x415,
-    NewDriver = 0x510, NewStack = 0x511, NewPage = 0x512, NewZone = 0x513,
-    StartDriver = 0x520,
-    EndDriver = 0x530, EndStack = 0x531, EndPage = 0x532, EndZone = 0x533,
-    Data = 0x602, ForwardTags = 0x603, IsPaperLoaded = 0x604,
-};
 constexpr int EndOfZone = -4522;
 constexpr int NoPage = -4401;
 
@@ -47,10 +36,12 @@ public:
     Driver(const Driver&) = delete;
 
     void Start(); // finds the scanner
+    int End(); // the driver's answer; the destructor ends a driver that is left
+    InstanceRecord* Record() const { return m_Record; }
     void SetNextModule(const ModuleRecord& module);
 
-    int Send(Message message, intptr_t parameter1 = 0, void* parameter2 = nullptr); // throws the driver's errors
-    int Ask(Message message, intptr_t parameter1 = 0, void* parameter2 = nullptr); // answers them
+    int Send(Message message, intptr_t parameter1 = 0, const void* parameter2 = nullptr); // throws the driver's errors
+    int Ask(Message message, intptr_t parameter1 = 0, const void* parameter2 = nullptr); // answers them
     int Check(int answer); // throws when it is an error
     static int ErrorCode(int answer); // 0: none
 

@@ -8,7 +8,6 @@ namespace {
 enum TagId { ImageWidth = 256, ImageLength = 257, BitsPerSample = 258, PhotoMetric = 262,
              SamplesPerPixel = 277, XResolution = 282, YResolution = 283, LastPageSide = 1791 };
 constexpr int NoPaper = 1;
-constexpr size_t LargestBlock = 0xFFFF;
 } // namespace
 
 std::string Page::Describe() const {
@@ -17,29 +16,7 @@ std::string Page::Describe() const {
            " bit, " + std::to_string(std::lround(xResolution)) + " dpi";
 }
 
-PageReader::PageReader(Driver& driver) : m_Driver(driver) {
-    m_Driver.SetNextModule({Receive, 0, reinterpret_cast<InstanceRecord*>(this), 0});
-}
-
-int PageReader::Receive(InstanceRecord* self, int message, intptr_t parameter1, intptr_t parameter2) {
-    auto& reader = *reinterpret_cast<PageReader*>(self);
-    const int tag = parameter1 & 0xFFFF;
-    switch (Message(message)) {
-    case Message::NewStack:
-    case Message::NewPage:
-    case Message::NewZone: // each level has a module of its own: here always this one
-        *reinterpret_cast<ModuleRecord*>(parameter2) = {Receive, 0, self, 0};
-        break;
-    case Message::SetLong: reader.Describe(tag, int(parameter2)); break;
-    case Message::SetRational: {
-        const auto value = reinterpret_cast<const int*>(parameter2);
-        if (value[1]) reader.Describe(tag, double(value[0]) / double(value[1]));
-        break;
-    }
-    default: break;
-    }
-    return 0;
-}
+PageReader::PageReader(Driver& driver) : m_Driver(driver), m_Next(driver, [this](const Told& told) { Describe(told.tag, told.number); }) {}
 
 void PageReader::Describe(int tag, double value) {
     switch (tag) {
@@ -59,10 +36,7 @@ void PageReader::ReadData() {
     m_Driver.Send(Message::ForwardTags);
     m_Page.data.reserve(m_Page.LineBytes() * size_t(m_Page.length));
     for (;;) {
-        const size_t filled = m_Page.data.size();
-        m_Page.data.resize(filled + LargestBlock);
-        const int answer = m_Driver.Ask(Message::Data, LargestBlock, m_Page.data.data() + filled);
-        m_Page.data.resize(filled + size_t(std::max(answer, 0)));
+        const int answer = ReadBlock(m_Driver, m_Page.data);
         if (Driver::ErrorCode(answer) == EndOfZone) return;
         m_Driver.Check(answer);
     }

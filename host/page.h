@@ -1,6 +1,6 @@
 // A scanned page, as the driver describes and delivers it
 #pragma once
-#include "host/driver.h"
+#include "host/next_module.h"
 
 namespace host {
 
@@ -17,18 +17,17 @@ struct Page {
     std::string Describe() const; // "1653 x 2338, grey 8 bit, 200 dpi"
 };
 
-// Stands behind the driver in the chain of modules: the driver tells its next module what each page looks like.
 class PageReader {
 public:
     explicit PageReader(Driver& driver);
     bool Read(Page& page); // false: the feeder is empty
 private:
-    static int Receive(InstanceRecord* self, int message, intptr_t parameter1, intptr_t parameter2);
     void Describe(int tag, double value);
     void ReadData();
 
     Driver& m_Driver;
     Page m_Page;
+    NextModule m_Next;
 };
 
 } // namespace host

@@ -10,8 +10,8 @@
 
 namespace host {
 
-// Addresses of functions in the scanning program: no text can stand for them
-constexpr std::string_view Callbacks[] = {"PreviewCallback", "YieldProc", "TwainYieldProc"};
+// Addresses in the scanning program: no text can stand for them
+constexpr std::string_view Addresses[] = {"PreviewCallback", "YieldProc", "TwainYieldProc", "TwainBatchsepDlg"};
 
 // The list has the driver's own numbers. To hosts it gives one setting, ManualFeedEx, another.
 static int NumberForHosts(int id) { return id == 2140 ? 0x1061 : id; }
@@ -29,8 +29,13 @@ TagList::TagList(const std::string& file) {
         std::getline(cells, type, '\t');
         std::getline(cells, id, '\t');
         const int value = std::atoi(id.c_str());
-        if (value != 0 && std::ranges::count(Callbacks, name) == 0) m_Tags.push_back({name, NumberForHosts(value)});
+        if (value != 0) (std::ranges::count(Addresses, name) ? m_Addresses : m_Tags).push_back({name, NumberForHosts(value)});
     }
+}
+
+int TagList::IdOf(const std::string& name) const {
+    const auto address = std::ranges::find(m_Addresses, name, &TagFacts::name);
+    return address != m_Addresses.end() ? address->id : Find(name).id;
 }
 
 const TagFacts& TagList::Find(const std::string& name) const {

@@ -60,10 +60,10 @@ public:
     void ApplyTagMessage(MsgPtr message, bool passOn); // queued long, rational or text tag
 
     // sdklib/life_cycle.cpp
-    virtual void NewDriver(); // 0x510
-    virtual void StartDriver(); // 0x520
-    virtual void EndDriver(); // 0x530
-    void DriverPerms(const std::string& model, int permissions); // 0x104
+    virtual void NewDriver(); // PixDrv::NewDriver
+    virtual void StartDriver(); // PixDrv::StartDriver
+    virtual void EndDriver(); // PixDrv::EndDriver
+    void DriverPerms(const std::string& model, int permissions); // PixDrv::Permissions
     void InitializeDevice(); // before anything is asked of it; once
     bool MatchesModel(); // the scanner that the connection has reached is m_nModelStringId
     bool IsModelAccepted();
@@ -81,11 +81,11 @@ public:
 
     // sdklib/dispatch/pipe_levels.cpp
     int SendNext(int message, intptr_t parameter1, intptr_t parameter2); // to the next module of this level; 0 without one
-    void SetNext(const ModuleRecord* next); // 0x110; null detaches
-    ModuleRecord GetNext() const; // 0x112
-    int NewLevel(InstanceRecord& record, int message, intptr_t parameter1, ModuleRecord& out); // 0x511 to 0x513
-    int EndLevel(InstanceRecord& record, int message, intptr_t parameter1, intptr_t parameter2); // 0x531 to 0x533
-    int NewData(InstanceRecord& record, int message, intptr_t parameter1, intptr_t parameter2); // 0x600
+    void SetNext(const ModuleRecord* next); // PixDrv::SetNext; null detaches
+    ModuleRecord GetNext() const; // PixDrv::GetNext
+    int NewLevel(InstanceRecord& record, int message, intptr_t parameter1, ModuleRecord& out); // PixDrv::NewStack to PixDrv::NewZone
+    int EndLevel(InstanceRecord& record, int message, intptr_t parameter1, intptr_t parameter2); // PixDrv::EndStack to PixDrv::EndZone
+    int NewData(InstanceRecord& record, int message, intptr_t parameter1, intptr_t parameter2); // PixDrv::NewData
 
     // sdklib/module_texts.cpp
     std::string GetString(int code); // text of an error code, translated
@@ -93,8 +93,8 @@ public:
     std::string GetScannerKeyName(); // base name, hyphen, ScannerID
 
     // sdklib/session/page_start.cpp
-    int PageLoaded(int question); // 0x604: 0 unknown, 1 none, 2 page
-    void StartPage(bool start); // 0x522 true; false from PageLoaded
+    int PageLoaded(int question); // PixDrv::PageLoaded: 0 unknown, 1 none, 2 page
+    void StartPage(bool start); // PixDrv::StartPage true; false from PageLoaded
     void CopyTagsForScan();
     void FreeTagScanCopies(); // called at the scan thread's end
     virtual void ScanReadPanel() {} // before each start
@@ -115,12 +115,12 @@ public:
     virtual void HandleBatchSep(); // acts on m_nDetectJobSep
 
     // sdklib/session/data_delivery.cpp
-    void Forward(); // 0x603
-    int PutData(Bytes buffer); // 0x602: bytes written; PixError::EndOfZone at the end
+    void Forward(); // PixDrv::Forward
+    int PutData(Bytes buffer); // PixDrv::Data: bytes written; PixError::EndOfZone at the end
     virtual void ScanPageToAppFinish(int /*code*/) {} // window left for the host
     virtual void SetScanCancel();
     virtual void SetScanStop();
-    int ScanAheadClear(); // 0x606: windows that the drain before dropped
+    int ScanAheadClear(); // PixDrv::ScanAheadClear: windows that the drain before dropped
     void ScanAheadClearInternal(); // cancels, empties, joins; state is ScanIdle
     MsgPtr ReadAppQueue(); // waits; drains the scan when the host's callback aborts it
     void ResetWindowSelection(); // Window = 0
@@ -137,23 +137,23 @@ public:
     // sdklib/dispatch/gamma_files.cpp
     int GammaFileDialog(SDKTagBaseC& table, SDKTagBaseC* count, HWND owner); // 0 or PixError::Cancelled
     int DitherFileDialog(SDKTagBaseC& pattern, SDKTagBaseC* height, SDKTagBaseC* width, HWND owner);
-    int ReadGammaFile(int id, HWND owner); // 0x609
-    int ReadDitherFile(int id, HWND owner); // 0x60A
-    int SendGamma(int id); // 0x607: finds the tag, answers 0
-    int SendDither(int id); // 0x608
-    std::string GetCounterTags(); // 0x656
-    void SetCounterTags(const std::string& text); // 0x657
+    int ReadGammaFile(int id, HWND owner); // PixDrv::ReadGammaFile
+    int ReadDitherFile(int id, HWND owner); // PixDrv::ReadDitherFile
+    int SendGamma(int id); // PixDrv::SendGamma: finds the tag, answers 0
+    int SendDither(int id); // PixDrv::SendDither
+    std::string GetCounterTags(); // PixDrv::GetCounterTags
+    void SetCounterTags(const std::string& text); // PixDrv::SetCounterTags
 
     // sdklib/controls/dialogs.cpp
     int DoModalDialog(HWND parent, const std::string& name, int flags = 0); // PixError::Cancelled, another error or 0
     void DoModelessDialog(HWND parent, const std::string& name, int flags = 0);
-    int SetDialog(HWND parent, int flags); // 0x120
-    void MoreDialog(HWND parent); // 0x123
-    void AreaDialog(HWND parent, int flags); // 0x124
-    int ExtendedDialog(HWND parent, int flags); // 0x125
-    int WiaDialog(HWND parent, int flags); // 0x129
-    void AboutDialog(HWND parent); // 0x121
-    int ConfigureDialog(HWND parent); // 0x122
+    int SetDialog(HWND parent, int flags); // PixDrv::SetDialog
+    void MoreDialog(HWND parent); // PixDrv::MoreDialog
+    void AreaDialog(HWND parent, int flags); // PixDrv::AreaDialog
+    int ExtendedDialog(HWND parent, int flags); // PixDrv::ExtendedDialog
+    int WiaDialog(HWND parent, int flags); // PixDrv::WiaDialog
+    void AboutDialog(HWND parent); // PixDrv::AboutDialog
+    int ConfigureDialog(HWND parent); // PixDrv::ConfigureDialog
     void CallDialogExitCancel(const std::string& name);
 
     // Bodies that nothing calls

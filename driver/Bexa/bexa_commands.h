@@ -2,6 +2,7 @@
 #pragma once
 #include "driver/scsi/command_set.h"
 
+// clang-format off
 // ---- Windows ----
 inline constexpr CommandLayout BexaSetWindowData{
     "SetWindowData",
@@ -84,3 +85,4 @@ inline constexpr auto AmountOfMarginCDB = ReadLayout("reserved", 0x80, 16);
 inline constexpr CommandLayout AmountOfMarginCDBData{
     "AmountOfMarginCDBData",
     {Dword("LeftMargin"), Dword("TopMargin"), Dword("RightMargin"), Dword("BottomMargin")}};
+// clang-format on

@@ -21,7 +21,7 @@ public:
     int TestUnitReadyWait() override;
     void ModeSelect() override;
     void SendInitialSettings() override;
-    void ObjectPosition(int function) override;
+    void ObjectPosition(SheetMove move) override;
     void ScanCommand(bool bothSides, bool front) override;
     void StopBatch() override;
     void AmountOfMargin() override;

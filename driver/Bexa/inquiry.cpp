@@ -27,7 +27,7 @@ InquiryInfo BexaDriver::Inquiry(bool refresh) {
 
 int BexaDriver::GetInquiryWidthPixels(int resolution) {
     const InquiryInfo scanner = Inquiry(false);
-    if (resolution == 0) resolution = Rational(XResolution).IntegerPart();
+    if (resolution == 0) resolution = XResolution.Dpi();
     return Rational(1LL * scanner.WindowWidth * resolution, scanner.GetBasicX()).IntegerPart();
 }
 
@@ -46,7 +46,7 @@ int BexaDriver::GetByteSync(const ImageForm& form) {
     const auto width = [&] {
         if (TagAutoSize != 0 && !m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice)
             return GetMaxWidthPixels(form.resolution);
-        const int resolution = form.resolution ? form.resolution : Rational(XResolution).IntegerPart();
+        const int resolution = form.resolution ? form.resolution : XResolution.Dpi();
         const PaperPixels paper = GetPaperSizePixels(resolution, form.asFed);
         return ImageTerritoryPLUS_Margin(paper, GetDeskewMargin(), form.resolution, 0, form.asFed).ImageWidthPLUS;
     };

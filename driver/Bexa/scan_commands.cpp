@@ -30,13 +30,12 @@ static bool ConfirmsPaper(const SDKDriverBaseC& driver) {
     return MessageBoxA(GetActiveWindow(), "Paper is detected. Really?", "ObjectPosition", MB_YESNO) == IDYES;
 }
 
-void BexaDriver::ObjectPosition(int function) {
-    enum { Eject, Load, Position };
+void BexaDriver::ObjectPosition(SheetMove move) {
     Command<ObjectPositionCDB> cdb;
-    cdb.Set<"PositionFunction">(function);
+    cdb.Set<"PositionFunction">(static_cast<int>(move));
     WriteDriverLog("SCSI ObjectPosition Start");
     ExecuteCommand(cdb);
-    if (function != Eject && !m_ScannerState.Is(bScan) && !ConfirmsPaper(*this)) ThrowError(PixError::NoPage);
+    if (move != SheetMove::Eject && !m_ScannerState.Is(bScan) && !ConfirmsPaper(*this)) ThrowError(PixError::NoPage);
     WriteDriverLog("SCSI ObjectPosition End");
 }
 

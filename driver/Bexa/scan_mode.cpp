@@ -97,7 +97,7 @@ void SendFeeding(Driver& driver, bool batch, bool scanning) {
     page.Set<"MaximumNumberOfDocumentsInBatchMode">(driver.m_wMaxDocuments);
     page.Set<"Separation">(separates);
     if (separates) driver.m_ScannerSeparation.Clear();
-    if (driver.m_NewFile == 2) driver.m_NewFile = 0;
+    if (driver.m_NewFile == NewFile::NextPage) driver.m_NewFile = NewFile::None;
     SendPage(driver, page);
 }
 

@@ -129,8 +129,8 @@ void BexaDriver::SetWindow(bool back, int samples, int bits, int xResolution, in
     const bool scanning = m_ScannerState.Is(bScan);
     const ScopedValue side(m_bKor_Front, !back); // a page that lies sideways has its area elsewhere on its back
     const int rotation = WindowRotation(*this, !back);
-    const int x = xResolution ? xResolution : Rational(XResolution).IntegerPart();
-    const int y = yResolution ? yResolution : Rational(YResolution).IntegerPart();
+    const int x = xResolution ? xResolution : XResolution.Dpi();
+    const int y = yResolution ? yResolution : YResolution.Dpi();
     AreaPixels area = WantedArea(*this, found, m_wBaseResolution, x, y);
     RECT& scanned = m_WindowRect.of(!back);
     if (!scanning)

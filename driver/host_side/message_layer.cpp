@@ -5,6 +5,7 @@
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/dispatch/host_call.h"
 #include "sdklib/dispatch/host_memory.h"
+#include "sdklib/dispatch/pix_messages.h"
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
 #include <algorithm>
@@ -33,10 +34,10 @@ template<class Step> void IgnoringErrors(Step step) {
 struct TagAlias { int hostId, id; };
 constexpr TagAlias TagAliases[] = {{0x1061, 0x085C}};
 // These take the driver's own number, too; the others refuse it.
-constexpr int TakeEitherId[] = {0x310, 0x311, 0x312, 0x314, 0x315, 0x320, 0x321,
-                                 0x340, 0x343, 0x345, 0x412, 0x413, 0x414};
-constexpr int TakeHostsId[] = {0x322, 0x323, 0x330, 0x331, 0x332, 0x333, 0x341,
-                                0x342, 0x344, 0x350, 0x410, 0x411, 0x415};
+constexpr int TakeEitherId[] = {PixDrv::GetLong, PixDrv::GetRational, PixDrv::GetAscii, PixDrv::GetLength, PixDrv::GetTwainInfo, PixDrv::SetAscii, PixDrv::SetLong,
+                                 PixDrv::SetDefault, PixDrv::SaveValue, PixDrv::RestoreValue, PixDrv::GetChoiceRational, PixDrv::GetChoiceAscii, PixDrv::GetChoiceAsciiLen};
+constexpr int TakeHostsId[] = {PixDrv::SetRational, PixDrv::SetLength, PixDrv::GetLongDefault, PixDrv::GetRationalDefault, PixDrv::GetAsciiDefault, PixDrv::GetLengthDefault, PixDrv::ForeignTagMessage1,
+                                PixDrv::GetType, PixDrv::FlushValue, PixDrv::ForeignTagMessage2, PixDrv::GetChoiceCount, PixDrv::GetChoiceLong, PixDrv::GetChoiceFlags};
 
 Then TranslateId(HostCall& call) {
     const bool refusesOwnId = std::ranges::binary_search(TakeHostsId, call.message);
@@ -277,7 +278,7 @@ Then SetText(HostCall& call) {
     constexpr int ScannersOwn[] = {TagId::EndorserIncStart, TagId::EndorserIncStart2, TagId::ScannerPanelCounter,
                                    TagId::ScannerTotalCounter};
     if (std::ranges::count(ScannersOwn, call.Id())) { // it gets them, also when they come as texts
-        call.message = 0x321;
+        call.message = PixDrv::SetLong;
         call.parameter2 = ReadNumber(TextAt(call.parameter2));
         return SetLong(call);
     }
@@ -291,21 +292,21 @@ Then UseSettingsFile(HostCall& call) {
 
 struct PreHandler { int message; Then (*handle)(HostCall&); };
 constexpr PreHandler PreHandlers[] = {
-    {0x104, KeepPermissionText}, {0x110, DetachNext}, {0x130, SwapWindows}, {0x220, ExplainHardwareError},
-    {0x310, ReadLong}, {0x315, MarkTwainHost}, {0x320, SetText}, {0x321, SetLong}, {0x343, SaveValue},
-    {0x345, RestoreValue}, {0x346, UseSettingsFile}, {0x347, UseSettingsFile}, {0x348, UseSettingsFile},
-    {0x349, UseSettingsFile}, {0x511, NewStack}, {0x531, EndStack}, {0x533, EndZone}, {0x604, AskForPaper},
-    {0x606, DropPagesAhead}, {0x607, TurnGammaOff}, {0x609, ReadGammaFile}};
+    {PixDrv::Permissions, KeepPermissionText}, {PixDrv::SetNext, DetachNext}, {PixDrv::SwapWindows, SwapWindows}, {PixDrv::GetString, ExplainHardwareError},
+    {PixDrv::GetLong, ReadLong}, {PixDrv::GetTwainInfo, MarkTwainHost}, {PixDrv::SetAscii, SetText}, {PixDrv::SetLong, SetLong}, {PixDrv::SaveValue, SaveValue},
+    {PixDrv::RestoreValue, RestoreValue}, {PixDrv::SaveFile, UseSettingsFile}, {PixDrv::RestoreFile, UseSettingsFile}, {PixDrv::SaveFileEx, UseSettingsFile},
+    {PixDrv::RestoreFileEx, UseSettingsFile}, {PixDrv::NewStack, NewStack}, {PixDrv::EndStack, EndStack}, {PixDrv::EndZone, EndZone}, {PixDrv::PageLoaded, AskForPaper},
+    {PixDrv::ScanAheadClear, DropPagesAhead}, {PixDrv::SendGamma, TurnGammaOff}, {PixDrv::ReadGammaFile, ReadGammaFile}};
 
 // A host that has chosen a page size reads the size of the image from the settings, until it does something else.
 bool KeepsFrameworkImageSize(const HostCall& call) {
     switch (call.message) {
-    case 0x310:
+    case PixDrv::GetLong:
         return call.Id() == TagId::ImageWidth || call.Id() == TagId::ImageLength || call.Id() == TagId::Brightness ||
                call.Id() == TagId::ScanType;
-    case 0x311: return call.Id() == TagId::XResolution;
-    case 0x320: return call.Id() == TagId::PageSize;
-    case 0x312: case 0x314: case 0x346: case 0x347: case 0x348: case 0x349: case 0x413: case 0x414: case 0x607:
+    case PixDrv::GetRational: return call.Id() == TagId::XResolution;
+    case PixDrv::SetAscii: return call.Id() == TagId::PageSize;
+    case PixDrv::GetAscii: case PixDrv::GetLength: case PixDrv::SaveFile: case PixDrv::RestoreFile: case PixDrv::SaveFileEx: case PixDrv::RestoreFileEx: case PixDrv::GetChoiceAscii: case PixDrv::GetChoiceAsciiLen: case PixDrv::SendGamma:
         return true;
     default: return false;
     }
@@ -359,14 +360,14 @@ void AfterPaperQuestion(HostCall& call, int code) {
 }
 
 void EjectSheetsAhead(HostCall& call, int) { // no thread of the scan is left that could be at work on them
-    call.driver.DataErase(true, true);
+    call.driver.DataErase(BothSidesOfSheet);
     if (call.driver.m_bDriverStarted) IgnoringErrors([&] { call.driver.InitializeScanner(); });
 }
 
 struct PostHandler { int message; void (*handle)(HostCall&, int code); };
 constexpr PostHandler PostHandlers[] = {
-    {0x110, WaitForFilterThread}, {0x310, AnswerHostsId}, {0x511, AfterNewStack}, {0x513, LeaveRunZone},
-    {0x531, LeaveRunZone}, {0x602, AfterData}, {0x604, AfterPaperQuestion}, {0x606, EjectSheetsAhead}};
+    {PixDrv::SetNext, WaitForFilterThread}, {PixDrv::GetLong, AnswerHostsId}, {PixDrv::NewStack, AfterNewStack}, {PixDrv::NewZone, LeaveRunZone},
+    {PixDrv::EndStack, LeaveRunZone}, {PixDrv::Data, AfterData}, {PixDrv::PageLoaded, AfterPaperQuestion}, {PixDrv::ScanAheadClear, EjectSheetsAhead}};
 
 // Nothing that a message throws may reach the host's own code.
 int Guarded(HostCall& call, int (*serve)(HostCall&)) {

@@ -26,16 +26,13 @@ void SDK_DRIVERC::MarkCancelPending(int reason) {
 }
 int SDK_DRIVERC::GetScannerStatus(int) { return 0; }
 
-void SDK_DRIVERC::MeasureAheadonpagescanByScanPageStart() {
+void SDK_DRIVERC::CancelIfEnding(const char* logLine) {
     if (!m_bEnding) return;
-    WriteDriverLog("MeasureAheadonpagescanByScanPageStart PIX_ERR_CANCEL");
+    WriteDriverLog(logLine);
     ScanCancel(m_lStepArgument);
 }
-void SDK_DRIVERC::MeasureAheadonpagescanByScanReadData() {
-    if (!m_bEnding) return;
-    WriteDriverLog("MeasureAheadonpagescanByScanReadData PIX_ERR_CANCEL");
-    ScanCancel(m_lStepArgument);
-}
+void SDK_DRIVERC::MeasureAheadonpagescanByScanPageStart() { CancelIfEnding("MeasureAheadonpagescanByScanPageStart PIX_ERR_CANCEL"); }
+void SDK_DRIVERC::MeasureAheadonpagescanByScanReadData() { CancelIfEnding("MeasureAheadonpagescanByScanReadData PIX_ERR_CANCEL"); }
 
 void SDK_DRIVERC::ScanCancelCommon() {
     WriteDriverLog("ScanCancelCommon Start");

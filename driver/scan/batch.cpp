@@ -24,7 +24,7 @@ void SDK_DRIVERC::ScanBatchStart(int flags) {
     try {
         RunStep(&SDK_DRIVERC::StartBatch, flags);
     } catch (int code) {
-        if (code == PixError::Cancelled) m_bScanCancel = false;
+        ForgetCancel(code);
         throw;
     }
     WriteDriverLog("ScanBatchStart END");
@@ -130,7 +130,7 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     };
     if (m_pKorPanel) m_pKorPanel->SetBatchSep(0);
     tryTo("InitializeScanner", [this] { InitializeScanner(); });
-    if (std::exchange(m_bStopBatchSent, false)) DataErase(true, true);
+    if (std::exchange(m_bStopBatchSent, false)) DataErase(BothSidesOfSheet);
     if (m_pKorPanel) {
         m_pKorPanel->SetState(1, false);
         SendSettingsToPanel(0, 4);
@@ -170,4 +170,8 @@ void SDK_DRIVERC::SetScanCancel() {
     WriteDriverLog("Set ScanCancel Start");
     SDKDriverBaseC::SetScanCancel();
     WriteDriverLog("Set ScanCancel End");
+}
+
+void SDK_DRIVERC::ForgetCancel(int code) {
+    if (code == PixError::Cancelled) m_bScanCancel = false;
 }

@@ -23,7 +23,7 @@ bool SDK_DRIVERC::CheckBatchSepRequest(int* panelBits) {
     const bool isAllowed = !isOnlyPage && DetectJobSep != 0;
     if (TagBatchPartition == EveryStart) {
         m_ScannerSeparation.SetThisPage();
-        if (isAllowed) m_NewFile = 2;
+        if (isAllowed) m_NewFile = NewFile::NextPage;
         return isAllowed;
     }
     int bits = panelBits ? *panelBits : 0;
@@ -33,7 +33,7 @@ bool SDK_DRIVERC::CheckBatchSepRequest(int* panelBits) {
         if (m_pKorPanel) m_pKorPanel->SetBatchSep(0);
         m_ScannerSeparation.SetThisPage();
         if (isAllowed) {
-            m_NewFile = 1;
+            m_NewFile = NewFile::Asked;
             m_ScannerSeparation.SetNextPage();
         }
     }
@@ -72,7 +72,7 @@ bool SDK_DRIVERC::TwainExecBatchSep(bool duringRead) {
     JobSepDetected = 1;
     PutBuffer(m_qNextPage, std::make_unique<SDKMsgTagLongC>(JobSepDetected.GetTagId(), 1));
     if (keepsSheet) return true;
-    int left = GetByteSync({.resolution = Rational(XResolution).IntegerPart()});
+    int left = GetByteSync({.resolution = XResolution.Dpi()});
     WriteDriverLogF("HandleBatchSep puts %d bytes of SDKMsgDataC", left);
     for (; left > 0; left -= MostBytes) PutBuffer(m_qScan, Zeros(std::min(left, MostBytes)));
     ThrowError(PixError::EndOfZone);

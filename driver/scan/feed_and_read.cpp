@@ -15,7 +15,7 @@ void SDK_DRIVERC::InitializeScanner() {
         try {
             WriteDriverLog("SCSI InitializeScanner Start While Loop");
             if (const int code = TestUnitReady()) ThrowError(code);
-            ObjectPosition(0);
+            ObjectPosition(SheetMove::Eject);
             AllReset(0, AllScannerFlags);
             WriteDriverLog("SCSI InitializeScanner Break While Loop");
             break;
@@ -34,22 +34,22 @@ void SDK_DRIVERC::InitializeVariable() {
     m_lPanelBatchSep = 0;
     m_bStopBatchSent = false;
     m_bPanelStopPending = false;
-    DataErase(true, true);
+    DataErase(BothSidesOfSheet);
     AllReset(0, AllScannerFlags);
 }
 
 // ---- Pages kept from the last scan ----
 
-void SDK_DRIVERC::DataErase(bool front, bool back) {
+void SDK_DRIVERC::DataErase(FrontBackFlags sides) {
     const auto erase = [](CPageImageBuffer& page) {
         page.CLargeBuffer::Reset(); // its memory too
         page.Reset();
     };
-    if (front) {
+    if (sides.front) {
         WriteDriverLog("DataErase  -->>  Front Data Erase");
         erase(m_pPageFrontImageBuffer);
     }
-    if (back) {
+    if (sides.back) {
         WriteDriverLog("DataErase  -->>  Back Data Erase");
         erase(m_pPageBackImageBuffer);
     }
@@ -57,14 +57,14 @@ void SDK_DRIVERC::DataErase(bool front, bool back) {
 
 bool SDK_DRIVERC::EraseLostPages() {
     const bool isDue = m_bPagesLost.exchange(false);
-    if (isDue) DataErase(true, true);
+    if (isDue) DataErase(BothSidesOfSheet);
     return isDue;
 }
 
 bool SDK_DRIVERC::IsDataEraseNeeded() {
     const ImageParameterRecord now{
         .lMode = ModeEx,
-        .lXResolution = Rational(XResolution).IntegerPart(),
+        .lXResolution = XResolution.Dpi(),
         // As stored: with automatic size these settings read otherwise before a scan than in it.
         .Width = ImageWidthInch.Stored(0),
         .Length = ImageLengthInch.Stored(0),
@@ -91,7 +91,7 @@ bool SDK_DRIVERC::IsDataEraseNeeded() {
 void SDK_DRIVERC::DataEraseIfChanged() {
     if (!IsDataEraseNeeded()) return;
     const bool isSheetWaiting = m_bPageFed && !m_ScannerState.Is(bScan); // the new settings are for this sheet
-    DataErase(true, true);
+    DataErase(BothSidesOfSheet);
     m_MultiScanState.Reset();
     m_ReSamplingSides.Clear();
     m_PageProcessingSides.Clear();
@@ -124,14 +124,13 @@ void SDK_DRIVERC::CheckSheetLost() {
 
 void SDK_DRIVERC::FeedPage(bool waitOnPanel, bool firstLoad) {
     CheckSheetLost();
-    enum { Load = 1, LoadAndPosition = 2 };
     constexpr int PollInterval = 100;
     try {
         const bool hasNoSheet = !m_bPageFed && !m_ScannerState.Is(bScan); // the last one leaves the feeder empty
         if (hasNoSheet && IsAutoFeedMode() && !GetReadPaperCheck()) ThrowError(PixError::NoPage);
         if (DocumentPlace != FlatbedPlace) {
             if (firstLoad) SendInitialSettings();
-            ObjectPosition(firstLoad ? LoadAndPosition : Load);
+            ObjectPosition(firstLoad ? SheetMove::Position : SheetMove::Load);
             const bool hasPaper = !m_Device.IsNoDevice() || ManualFeedEx == 0 || GetAsyncKeyState(VK_CONTROL) < 0;
             if (!hasPaper) ThrowError(PixError::NoPage);
         }

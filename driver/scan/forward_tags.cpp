@@ -66,7 +66,7 @@ ForwardTags Describe(Driver& d, const PageTerritory& page, bool forFilterThread,
     tags.lYPosition = tags.lAbsoluteYPosition = std::abs(page.withMargin.ImageYPositionPLUS);
     tags.lTrueImageWidth = tags.lScanPageWidth = tags.lAddScaleWidth = page.image.ImageWidthPLUS;
     tags.lTrueImageLength = tags.lScanPageLength = tags.lAddScaleLength = page.image.ImageLengthPLUS;
-    tags.lMargin = d.Marginmm * Rational(d.XResolution).IntegerPart() * 10 / 254;
+    tags.lMargin = d.Marginmm * d.XResolution.Dpi() * 10 / 254;
     tags.lBorderMaginMM = d.BorderMarginMM;
 
     tags.lTrueBitsPerSample = form.bits;
@@ -117,7 +117,7 @@ void PutFilteredImage(Driver& d, const CPageImageBuffer& page) {
 // The whole width of the sensor, with the page's place on it
 void PlaceOnSensor(Driver& d, ForwardTags& tags, const ImageTerritoryInfo& image, const PaperPixels& paper) {
     constexpr int SensorDots = 7200;
-    tags.lScanPageWidth = Rational(d.XResolution).IntegerPart() * SensorDots / d.Inquiry().GetBasicX();
+    tags.lScanPageWidth = d.XResolution.Dpi() * SensorDots / d.Inquiry().GetBasicX();
     tags.lScanPageLength = paper.FeedLength;
     tags.lXPosition = image.ImageXPositionPLUS;
     tags.lYPosition = 0;

@@ -58,7 +58,7 @@ bool SDK_DRIVERC::ReplayBlock(CPageImageBuffer& page) {
     PutImageData(std::move(data), isComplete);
     if (isComplete) {
         const bool isFront = &page == &m_pPageFrontImageBuffer;
-        DataErase(isFront, !isFront || TagSpreadSize != 0);
+        DataErase({.front = isFront, .back = !isFront || TagSpreadSize != 0});
     }
     return isComplete;
 }
@@ -79,8 +79,8 @@ bool SDK_DRIVERC::ReadBlock() {
 
 // The back came with the front, line by line. It is the next page.
 void SDK_DRIVERC::KeepBackPage() {
-    if (TagReadPage == SidesCode::BackFirst) return ClearPageBuffers(true, true);
-    ClearPageBuffers(true, false);
+    if (TagReadPage == SidesCode::BackFirst) return ClearPageBuffers(BothSidesOfSheet);
+    ClearPageBuffers({.front = true});
     m_pPageBackImageBuffer.SetPointer(0);
     m_pPageBackImageBuffer.bPageComplete = true;
     m_pPageBackImageBuffer.lLineBytes = GetByteSync();
@@ -104,7 +104,7 @@ void SDK_DRIVERC::PageProcessingDone() {
         m_bNextPageFront = sides.IsNone() ? !isReversed : m_nWindow < 0 ? !sides.back : sides.front;
 }
 
-void SDK_DRIVERC::ClearPageBuffers(bool front, bool back) {
-    if (front) m_pPageFrontImageBuffer.Reset();
-    if (back) m_pPageBackImageBuffer.Reset();
+void SDK_DRIVERC::ClearPageBuffers(FrontBackFlags sides) {
+    if (sides.front) m_pPageFrontImageBuffer.Reset();
+    if (sides.back) m_pPageBackImageBuffer.Reset();
 }

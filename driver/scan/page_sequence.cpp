@@ -95,7 +95,7 @@ SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
             m_bStartKeyPressed = false;
             ThrowError(PixError::NoPage);
         }
-        ObjectPosition(0);
+        ObjectPosition(SheetMove::Eject);
         const int keys = WaitForPaper(PollInterval);
         m_MultiScanState.Reset();
         ResetPageState();
@@ -114,7 +114,7 @@ SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
     RefreshSide();
     WriteDriverLogF("###########   ScanErrProc     TagBatchPartition  -->>  %d   :   DetectJobSep  -->>  %d",
                     int(TagBatchPartition), int(DetectJobSep));
-    return m_NewFile != 0 ? AfterError::JudgeAgain : next;
+    return m_NewFile != NewFile::None ? AfterError::JudgeAgain : next;
 }
 
 void SDK_DRIVERC::SetScanAhead() {

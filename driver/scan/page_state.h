@@ -6,13 +6,16 @@
 #include "driver/scan/scanner_state.h"
 #include <optional>
 
+// A new job: it was asked for, or it begins with the next page
+enum class NewFile { None, Asked, NextPage };
+
 // What a page is prepared for; also why the panels are looked at
 enum ProcCode : int { BatchStart = 1, PaperQuestion = 2, Continuation = 3, BatchSeparation = 5 };
 
 struct PageState {
     ScannerState m_ScannerState; // written through AllReset
     bool m_bPageFed = false;
-    int m_NewFile = 0; // 0 none, 1 asked, 2 next page
+    NewFile m_NewFile = NewFile::None;
     CScannerSeparation m_ScannerSeparation;
     bool m_bBatchSepRequested = false;
     bool m_bDeferredBatchSep = false;

@@ -37,7 +37,7 @@ void SDK_DRIVERC::ScanPages(int pages, int flags) {
     try {
         SDKDriverBaseC::ScanPages(pages, flags);
     } catch (int code) {
-        if (code == PixError::Cancelled) m_bScanCancel = false;
+        ForgetCancel(code);
         error = std::current_exception();
     } catch (...) {
         error = std::current_exception();
@@ -49,20 +49,6 @@ void SDK_DRIVERC::ScanPages(int pages, int flags) {
 }
 
 // True when the page settings of both sides are the same, so that one scan command serves them
-bool SDK_DRIVERC::IsFrontBackSameSetting() {
-    const auto isSame = [this](auto& setting) {
-        const auto read = [&](int window) {
-            const Selected selected(Window, window);
-            return setting.Get(0);
-        };
-        return read(1) == read(-1);
-    };
-    m_bSidesShareSettings =
-        !HasMultipleWindows() && (ScanType != ScanTypeC::Duplex || (isSame(ModeEx) && isSame(Compression) &&
-                                                                    isSame(XResolution) && isSame(YResolution)));
-    return m_bSidesShareSettings;
-}
-
 // ---- Is there paper? ----
 
 bool SDK_DRIVERC::ScanPageLoaded(int flags) {
@@ -106,7 +92,7 @@ bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
     } catch (int code) {
         WriteDriverLogF("ScanPageLoaded throw %d", code);
         AbandonLoadedPage();
-        if (code == PixError::Cancelled) m_bScanCancel = false;
+        ForgetCancel(code);
         throw;
     }
     LogWindowGeometry("ScanPageLoaded END");
@@ -147,7 +133,7 @@ void SDK_DRIVERC::ScanPageStart(int flags) {
     try {
         RunStep(&SDK_DRIVERC::ScanPageStartProc, flags);
     } catch (int code) {
-        if (code == PixError::Cancelled) m_bScanCancel = false;
+        ForgetCancel(code);
         throw;
     }
 }
@@ -200,7 +186,7 @@ void SDK_DRIVERC::PreScanPageStart(int flags) {
 }
 
 bool SDK_DRIVERC::ScanPageStartEnd() {
-    if (m_lPanelBatchSep == 0 && m_NewFile != 1) PageScan(Continuation);
+    if (m_lPanelBatchSep == 0 && m_NewFile != NewFile::Asked) PageScan(Continuation);
     if (m_lPanelBatchSep == 0) return false;
     if (m_nWindow == WindowCountFront) m_lPanelBatchSep = 0;
     HandleBatchSepNo(1);
@@ -220,8 +206,8 @@ void SDK_DRIVERC::ScanPageFinish(int flags) {
     LogWindowGeometry("ScanPageFinish START");
     const bool isLastWindow = m_nWindow == WindowCountFront;
     if (isLastWindow && m_ScannerSeparation.Get() == CScannerSeparation::NextPage) m_ScannerSeparation.SetThisPage();
-    if (m_NewFile == 1 || m_bBatchSepRequested) {
-        if (isLastWindow) m_NewFile = 2;
+    if (m_NewFile == NewFile::Asked || m_bBatchSepRequested) {
+        if (isLastWindow) m_NewFile = NewFile::NextPage;
         if (IsNotTwain()) Window = isLastWindow ? 1 : m_nWindow + 1;
         SDKDriverBaseC::ScanPageFinish(flags);
         WriteDriverLog("ScanPageFinish End (m_NewFile is newfile_nextpage)");

@@ -23,3 +23,4 @@ struct FrontBackFlags {
     bool IsNone() const { return !IsAny(); }
     bool IsBoth() const { return front && back; }
 };
+constexpr FrontBackFlags BothSidesOfSheet{.front = true, .back = true};

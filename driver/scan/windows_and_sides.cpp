@@ -14,19 +14,22 @@ bool SDK_DRIVERC::IsNoPageDetection() {
     return m_bNoPageDetectionAllowed && TagAutoSize == 0 && TagSpreadSize == 0 && RecognizeDirection == 0;
 }
 
+template <class Tag> bool SDK_DRIVERC::IsSameOnBothSides(Tag& setting) {
+    const auto read = [&](int window) {
+        const Selected selected(Window, window);
+        return setting.Get(0);
+    };
+    return ScanType != ScanTypeC::Duplex || read(1) == read(-1);
+}
+
+bool SDK_DRIVERC::IsFrontBackSameSetting() {
+    m_bSidesShareSettings = !HasMultipleWindows() && IsSameOnBothSides(ModeEx) && IsSameOnBothSides(Compression) && IsSameOnBothSides(XResolution) && IsSameOnBothSides(YResolution);
+    return m_bSidesShareSettings;
+}
+
 bool SDK_DRIVERC::IsUniformScanSetting() {
     if (TagAutoSize != 0 || RecognizeDirection != 0 || HasMultipleWindows()) return false;
-    if (ScanType != ScanTypeC::Duplex) return true;
-    struct Setting {
-        int mode;
-        Rational x, y;
-        bool operator==(const Setting&) const = default;
-    };
-    const auto read = [this](int window) {
-        const Selected selected(Window, window);
-        return Setting{ModeEx, XResolution, YResolution};
-    };
-    return read(1) == read(-1);
+    return IsSameOnBothSides(ModeEx) && IsSameOnBothSides(XResolution) && IsSameOnBothSides(YResolution);
 }
 
 int SDK_DRIVERC::ImageCountToPageCount(int images, bool bothSides) {
@@ -54,7 +57,7 @@ CPageImageBuffer& SDK_DRIVERC::GetPageImageBuffer() {
 void SDK_DRIVERC::InitializePage(bool bothSides, bool front) {
     constexpr int MicrometresPerInch = 25400;
     const long long offset = m_lFrontBackOffset; // any number: the scanner tells it
-    const int lines = int(std::abs(offset) * Rational(XResolution).IntegerPart() / MicrometresPerInch);
+    const int lines = int(std::abs(offset) * XResolution.Dpi() / MicrometresPerInch);
     if (m_lFrontBackOffset != 0) {
         const bool linesAbove = front == (m_lFrontBackOffset < 0);
         m_lUpperOffset.of(front) = linesAbove ? lines : 0;

@@ -3,6 +3,7 @@
 #pragma once
 #include "driver/scsi/command_layout.h"
 
+// clang-format off
 // ---- State of the scanner ----
 inline constexpr CommandLayout TestUnitReadyCDB{
     "TestUnitReadyCDB",
@@ -189,3 +190,4 @@ inline constexpr auto LockKeyCDB = KeyLockLayout("LockKeyCDB", 0xE2, "reserved_1
 inline constexpr auto LockKeyCDBData = KeyLayout("LockKeyCDBData");
 inline constexpr auto UnlockKeyCDB = KeyLockLayout("UnlockKeyCDB", 0xE3, "reserved_1503", "reserved_1505");
 inline constexpr auto UnlockKeyCDBData = KeyLayout("UnlockKeyCDBData");
+// clang-format on

@@ -97,7 +97,7 @@ void DriverDevice::HandleSense() {
     }
     if (meaning.losesPages) driver.m_nSheetLostBy = meaning.code;
     if (OwnsScan()) {
-        if (meaning.losesPages) driver.DataErase(true, true);
+        if (meaning.losesPages) driver.DataErase(BothSidesOfSheet);
         driver.m_bEndorserStringBuilt = false;
         driver.m_ReSamplingSides.Clear();
     } else if (meaning.losesPages) {

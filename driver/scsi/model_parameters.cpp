@@ -5,6 +5,7 @@
 namespace {
 
 // What the three models have in common
+// clang-format off
 constexpr ModelTableEntry Common[] = {
     {999, 32767},
     // Kinds of image, a hundred numbers each: bi-level, grey, colour. Whether colour exists stands with the models.
@@ -63,6 +64,7 @@ constexpr ModelTableEntry Common[] = {
     {13000, 1}, {13001, 0}, {13002, 0}, {13100, 0}, {13200, 0}, {13300, 0}, {13500, 0}, {14000, 3},
     {14001, 0, "Orvik Electronics Inc."},
 };
+// clang-format on
 
 struct Model { int key, hasColour; const char* inquiry; };
 constexpr Model Models[] = {

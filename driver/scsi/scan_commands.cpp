@@ -63,9 +63,9 @@ void SDK_DRIVERC::AmountOfMargin() {
 
 // ---- Moving paper ----
 
-void SDK_DRIVERC::ObjectPosition(int function) {
+void SDK_DRIVERC::ObjectPosition(SheetMove move) {
     Command<ObjectPositionCDB> cdb;
-    cdb.Set<"PositionFunction">(function);
+    cdb.Set<"PositionFunction">(static_cast<int>(move));
     ExecuteCommand(cdb);
     WriteDriverLog("ObjectPosition");
 }
@@ -95,8 +95,8 @@ bool SDK_DRIVERC::GetReadPaperCheck() {
 
 bool SDK_DRIVERC::ProbeObjectPosition() {
     try {
-        ObjectPosition(1);
-        ObjectPosition(2);
+        ObjectPosition(SheetMove::Load);
+        ObjectPosition(SheetMove::Position);
     } catch (int code) {
         return code != PixError::NoPage; // the scan itself will meet any other error
     }

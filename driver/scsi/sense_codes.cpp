@@ -11,6 +11,7 @@ struct Row {
     int senseCode; // additional code and its qualifier
     SenseMeaning meaning;
 };
+// clang-format off
 constexpr Row Rows[] = {
     {NotReady, AnyCode, {PixError::NotReady}},
     {MediumError, 0x3600, {PixError::NoInk, true}},
@@ -42,6 +43,7 @@ constexpr Row Rows[] = {
     {Differs, 0x3B0D, {PixError::TooManySheets}},
     {Differs, 0x3B0E, {PixError::TooFewSheets}},
 };
+// clang-format on
 
 } // namespace
 

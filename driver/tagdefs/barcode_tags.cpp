@@ -124,6 +124,7 @@ template<auto extent, auto start> static Row<int> AreaEnd(const char* name, int 
         .notify  = true };
 }
 
+// clang-format off
 BarcodeTags::BarcodeTags(Driver& driver) :
     BarcodeEnable(driver, {
         .name    = "BarcodeEnable", .id = 1691, .saved = true,
@@ -243,3 +244,4 @@ BarcodeTags::BarcodeTags(Driver& driver) :
         .name    = "BarLogFile", .id = 1888, .saved = true,
         .choice  = AnyText("") })
 {}
+// clang-format on

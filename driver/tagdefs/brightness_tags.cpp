@@ -94,6 +94,7 @@ static void SetYieldProc(LongTag& tag, int index, const int& value) {
     tag.driver.m_lpfnYield = tag.driver.YieldProc.AddressOf<int (*)()>(value);
 }
 
+// clang-format off
 BrightnessTags::BrightnessTags(Driver& driver) :
     BrightnessAuto(driver, {
         .name    = "BrightnessAuto", .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
@@ -196,3 +197,4 @@ BrightnessTags::BrightnessTags(Driver& driver) :
         .name    = "DisableTimer", .id = 5632,
         .choice  = OnOff() })
 {}
+// clang-format on

@@ -80,6 +80,7 @@ static void SetTransparency(LongTag& tag, int index, const int& value) {
     tag.Store(index, value);
 }
 
+// clang-format off
 ColourTags::ColourTags(Driver& driver) :
     ColorEmphasis(driver, {
         .name    = "ColorEmphasis", .id = 1823, .saved = true, .windows = Windows::Each,
@@ -143,3 +144,4 @@ ColourTags::ColourTags(Driver& driver) :
         .choice  = OnOff(),
         .write   = SetTransparency })
 {}
+// clang-format on

@@ -71,7 +71,7 @@ static int ReadDocumentDetected(LongTag& tag, int) {
     Driver& d = tag.driver;
     try {
         if (d.m_bScanning) return d.GetReadPaperCheck();
-        d.ObjectPosition(1);
+        d.ObjectPosition(SheetMove::Load);
         d.m_bPageFed = true;
         return 1;
     } catch (int code) {
@@ -112,6 +112,7 @@ static Choice FeederLimit(Driver& d, bool across) {
     return Single((inches * Rational(254, 10)).IntegerPart() + 1);
 }
 
+// clang-format off
 DetectionTags::DetectionTags(Driver& driver) :
     AutoNewFile(driver, {
         .name    = "AutoNewFile", .id = 5336,
@@ -215,3 +216,4 @@ DetectionTags::DetectionTags(Driver& driver) :
         .choice  = [](Driver& d) { return FeederLimit(d, false); },
         .twain   = 0x18060 })
 {}
+// clang-format on

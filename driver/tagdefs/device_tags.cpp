@@ -75,6 +75,7 @@ static void SetWindowCount(LongTag& tag, int index, const int& count) {
     tag.Store(index, count);
 }
 
+// clang-format off
 DeviceTags::DeviceTags(Driver& driver) :
     Configurations(driver, {
         .name    = "Configurations", .id = 1536,
@@ -177,3 +178,4 @@ DeviceTags::DeviceTags(Driver& driver) :
         .panel   = Panel::OffIn248,
         .notify  = true })
 {}
+// clang-format on

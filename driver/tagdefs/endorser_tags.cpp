@@ -73,6 +73,7 @@ template<auto first, auto second> static Row<int> OfChosenCounter(const char* na
         .mirrors = [](Driver& d) -> LongTag& { return d.EndorserCounterIndex == 2 ? d.*second : d.*first; } };
 }
 
+// clang-format off
 EndorserTags::EndorserTags(Driver& driver) :
     EndorserPrintType(driver, {
         .name    = "EndorserPrintType", .id = 4204, .saved = true,
@@ -208,3 +209,4 @@ EndorserTags::EndorserTags(Driver& driver) :
         .name    = "EndorserType", .id = 1142, .saved = true,
         .choice  = [](Driver& d) { return OfferTwo(d.m_bEndorserType0Available, d.m_bEndorserType1Available); } })
 {}
+// clang-format on

@@ -209,6 +209,7 @@ static void SetScanSide(LongTag& tag, int index, const int& code) {
     else SetScanType(d, index, code & BothSides ? ScanTypeC::Duplex : ScanTypeC::Feeder, false);
 }
 
+// clang-format off
 FeedingTags::FeedingTags(Driver& driver) :
     JobSepDetected(driver, {
         .name    = "JobSepDetected", .id = 1448,
@@ -353,3 +354,4 @@ FeedingTags::FeedingTags(Driver& driver) :
         .notify  = true,
         .twain   = 0x800F })
 {}
+// clang-format on

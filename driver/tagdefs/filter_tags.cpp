@@ -64,6 +64,7 @@ static bool IsSmoothingOffered(Driver& d) {
     return d.m_SmoothingGrayRange.supported || d.m_SmoothingColorRange.supported;
 }
 
+// clang-format off
 FilterTags::FilterTags(Driver& driver) :
     TagGomiErase(driver, SavedSwitch("TagGomiErase", 5144, &Driver::m_bGomiEraseSupported, 0x800B)),
     TagNotchErase(driver, SavedSwitch("TagNotchErase", 5145, &Driver::m_bNotchEraseSupported, 0x800C)),
@@ -148,7 +149,7 @@ FilterTags::FilterTags(Driver& driver) :
 
     FilterEnhancedColorInternal(driver, {
         .name    = "FilterEnhancedColorInternal",
-        .enabled = [](Driver& d) { return IsSmoothingOffered(d) && d.XResolution.GetRational(0).IntegerPart() < 600; },
+        .enabled = [](Driver& d) { return IsSmoothingOffered(d) && d.XResolution.Dpi() < 600; },
         .panel   = Panel::OffIn248,
         .mirrors = [](Driver& d) -> LongTag& { return d.FilterEnhancedColor; } }),
 
@@ -179,3 +180,4 @@ FilterTags::FilterTags(Driver& driver) :
         .notify  = true, .panelItems = {1282},
         .twain   = 0x8059 })
 {}
+// clang-format on

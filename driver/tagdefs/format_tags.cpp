@@ -162,6 +162,7 @@ static int ReadColorMap(LongTag& tag, int index) {
     return on ? 65535 : 0;
 }
 
+// clang-format off
 FormatTags::FormatTags(Driver& driver) :
     Mode(driver, {
         .name    = "Mode", .windows = Windows::EachIfSeveral,
@@ -241,3 +242,4 @@ FormatTags::FormatTags(Driver& driver) :
         .read    = ReadColorMap,
         .setDefault = [](LongTag&) {} })
 {}
+// clang-format on

@@ -153,6 +153,7 @@ Rational GammaFactorC::SetFromCurvePoint(int x, int y) {
     return GetRational(0);
 }
 
+// clang-format off
 GammaTags::GammaTags(Driver& driver) :
     GammaColor(driver, {
         .name    = "GammaColor",
@@ -226,3 +227,4 @@ GammaTags::GammaTags(Driver& driver) :
         .enabled = [](Driver& d) { return d.Gamma != 0 && d.GammaMode == FromTable; },
         .choice  = OnOff() })
 {}
+// clang-format on

@@ -98,6 +98,7 @@ static void SetTotalOrientation(LongTag& tag, int, const int& value) {
 
 using Tags = std::vector<SDKTagBaseC*>;
 
+// clang-format off
 GeometryTags::GeometryTags(Driver& driver) :
     XResolution(driver, {
         .name    = "XResolution", .id = 282, .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
@@ -164,3 +165,4 @@ GeometryTags::GeometryTags(Driver& driver) :
     ImageWidth(driver, "ImageWidth", 256, ImageWidthInch),
     ImageLength(driver, "ImageLength", 257, ImageLengthInch)
 {}
+// clang-format on

@@ -135,6 +135,7 @@ static void SetThreshold(RationalTag& tag, int index, const Rational& threshold)
     tag.driver.BrightnessManual = ToDriverBrightness(threshold);
 }
 
+// clang-format off
 HostTags::HostTags(Driver& driver) :
     PatchcodeEnable(driver, {
         .name    = "PatchcodeEnable", .id = 5314, .saved = true,
@@ -277,6 +278,7 @@ HostTags::HostTags(Driver& driver) :
         .choice  = Any(0),
         .twain   = 0x8064 })
 {}
+// clang-format on
 
 // The value is the address of the host's request.
 void TwainBatchsepDlgC::WriteOwn(int, const int& address) {

@@ -75,7 +75,7 @@ static int MarginPixels(Driver& driver, RationalTag& resolution) {
 }
 static std::string MillimetresAsText(Driver& driver, int millimetres) {
     const double inches = millimetres * 10 / 254.0;
-    const int resolution = driver.XResolution.GetRational(0).IntegerPart();
+    const int resolution = driver.XResolution.Dpi();
     std::string text;
     switch (driver.Units) {
     case 0: return std::to_string(static_cast<int>(resolution * inches)) + " ";
@@ -141,6 +141,7 @@ static void SetRecognition(LongTag& tag, int index, const int& on) {
     if (before == 1 && on == 0) driver.SetScanOrientation(driver.KorScanOrientation.Stored(0));
 }
 
+// clang-format off
 PageTags::PageTags(Driver& driver) :
     PageWidthInch(driver, {
         .name    = "PageWidthInch",
@@ -322,3 +323,4 @@ PageTags::PageTags(Driver& driver) :
         .choice  = OnOff(),
         .twain   = 0x18063 })
 {}
+// clang-format on

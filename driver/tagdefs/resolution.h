@@ -5,6 +5,7 @@
 class ResolutionC : public RationalTag {
 public:
     using RationalTag::RationalTag, RationalTag::operator=;
+    int Dpi() { return Get(0).IntegerPart(); }
     void UpdateAxisLengths();           // the scanner's limits in inches follow the resolution
     Rational Read(int index) override;
 protected:

@@ -39,6 +39,7 @@ static int TakePressedKeys(LongTag& tag, int) {
     return pressed;
 }
 
+// clang-format off
 ScannerTags::ScannerTags(Driver& driver) :
     ScannerProductInfo(driver, {
         .name    = "ScannerProductInfo", .id = 1817,
@@ -62,3 +63,4 @@ ScannerTags::ScannerTags(Driver& driver) :
         .choice  = List({0}),
         .twain   = 0x1802E })
 {}
+// clang-format on

@@ -88,6 +88,7 @@ void TagPreScanC::RestoreValue() {
     driver.SendSettingsToPanel(PreScanItem);
 }
 
+// clang-format off
 SettingsTags::SettingsTags(Driver& driver) :
     Units(driver, {
         .name    = "Units", .id = 296, .saved = true, .lockable = false,
@@ -162,3 +163,4 @@ SettingsTags::SettingsTags(Driver& driver) :
         .after   = [](Driver& d) { d.SendSettingsToPanel(PreScanItem); },
         .twain   = 0x8018 })
 {}
+// clang-format on

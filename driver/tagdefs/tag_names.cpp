@@ -4,6 +4,7 @@
 #include <cstring>
 
 struct PrivateTagName { int id; const char* name; };
+// clang-format off
 static constexpr PrivateTagName PRIVATE_TAG_NAMES[] = {
     {0x700, "TAG_KOR_AUTOSTARTDELAY"},
     {0x701, "TAG_KOR_BLANKSKIP"},
@@ -111,6 +112,7 @@ static constexpr PrivateTagName PRIVATE_TAG_NAMES[] = {
     {0x879, "TAG_KR_DRIVER_FORWARDTAGS"},
     {0x1062, "TAG_KOR_FILTER_CROP_METHOD"},
 };
+// clang-format on
 
 std::string SDK_DRIVERC::GetTagName(int id) {
     const auto* const found = std::ranges::find(PRIVATE_TAG_NAMES, id, &PrivateTagName::id);

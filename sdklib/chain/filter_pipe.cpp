@@ -8,7 +8,7 @@
 #include <algorithm>
 
 namespace {
-constexpr int NotHere = 4; // what the runtime wants to hear for the messages 0x499 to 0x502
+constexpr int NotHere = 4; // what the runtime wants to hear for the messages PixDrv::PipeQuestion1 to PixDrv::PipeQuestion4
 constexpr size_t PieceSize = 4096;
 
 // The runtime's record of an instance. A module's own data lie behind its fixed part.
@@ -41,10 +41,10 @@ bool Handle(PipeInstance& instance, int message, intptr_t parameter1, intptr_t p
     const auto log = [](const char* name) { SDKDebugPrint(FilterLog, "FiltMini::PIX_DRV_%s\n", name); };
     switch (message) {
     case PixDrv::GetModule: *reinterpret_cast<HMODULE*>(parameter2) = platform::DriverModule(); return true;
-    case 0x499:
-    case 0x500:
-    case 0x501:
-    case 0x502: result = NotHere; return true;
+    case PixDrv::PipeQuestion1:
+    case PixDrv::PipeQuestion2:
+    case PixDrv::PipeQuestion3:
+    case PixDrv::PipeQuestion4: result = NotHere; return true;
     case PixDrv::SetAscii:
         log("SET_ASCII");
         Put<SDKMsgTagAsciiC>(instance.Driver(), low, reinterpret_cast<const char*>(parameter2));

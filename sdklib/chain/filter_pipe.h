@@ -2,5 +2,5 @@
 #pragma once
 #include "sdklib/dispatch/module_record.h"
 
-// The host system's runtime hands the driver over with message 0x520.
+// The host system's runtime hands the driver over with message PixDrv::StartDriver.
 int FiltMini(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2);

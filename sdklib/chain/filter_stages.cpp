@@ -31,6 +31,7 @@ constexpr Rule Use(Awaits next) { return {Rule::Use, next}; }
 constexpr Rule Drop(Awaits next) { return {Rule::Drop, next}; }
 constexpr Rule Refused = {Rule::Refuse, Awaits::Window};
 constexpr auto W = Awaits::Window, T = Awaits::Tags, D = Awaits::Data, N = Awaits::NextPage;
+// clang-format off
 constexpr Rule Rules[4][10] = {
     // window start, done, long tag, data, separator, scan done, text tag, rational tag, barcode data, next page
     {Use(T), Refused, Use(W), Refused, Use(N), Use(W), Drop(T), Drop(T), Drop(T), Drop(T)},
@@ -38,6 +39,7 @@ constexpr Rule Rules[4][10] = {
     {Refused, Use(N), Use(D), Use(D), Use(N), Refused, Drop(D), Drop(D), Drop(D), Drop(D)},
     {Drop(W), Drop(W), Use(N), Drop(W), Use(N), Use(N), Use(N), Use(N), Drop(W), Use(W)},
 };
+// clang-format on
 
 class FilterStage {
 public:

@@ -71,8 +71,9 @@ int PassOn(const Call& call) {
 }
 // A setting's number and its new value, which also goes to the next module unless it concerns this driver alone
 template <auto Set> Answer ToTag(const Call& call) {
+    constexpr int FirstOwnTag = 0x700, LastOwnTag = 0x76A;
     Set(call);
-    return call.Id() >= 0x700 && call.Id() <= 0x76A ? 0 : PassOn(call);
+    return call.Id() >= FirstOwnTag && call.Id() <= LastOwnTag ? 0 : PassOn(call);
 }
 
 // Section or callback, and a file. Nothing is saved or restored while a scan runs.
@@ -224,83 +225,86 @@ void SetCounters(const Call& call) {
 
 // ---- The table ----
 
+// clang-format off
 constexpr HostMessage Messages[] = {
-    {0x104, Plain<[](const Call& c) { c.driver.DriverPerms(OptionalTextAt(c.parameter1), c.Number2()); }>},
-    {0x110, Plain<SetNextModule>},
-    {0x112, Plain<[](const Call& c) { ModuleOut(c) = c.driver.GetNext(); }>},
+    {PixDrv::Permissions, Plain<[](const Call& c) { c.driver.DriverPerms(OptionalTextAt(c.parameter1), c.Number2()); }>},
+    {PixDrv::SetNext, Plain<SetNextModule>},
+    {PixDrv::GetNext, Plain<[](const Call& c) { ModuleOut(c) = c.driver.GetNext(); }>},
 
-    {0x120, Dialog<SetDialog>, Result, "PIX_DRV_SET_DIALOG\n"},
-    {0x121, Plain<[](const Call& c) { c.driver.AboutDialog(c.Window()); }>, Result, "About Dialog\n"},
-    {0x122, Plain<Configure>},
-    {0x123, Dialog<[](const Call& c) { c.driver.MoreDialog(c.Window()); }>, Result, "PIX_DRV_SET_MORE\n"},
-    {0x124, Plain<[](const Call& c) { c.driver.AreaDialog(c.Window(), c.Number2()); }>, Result, "Area Dialog\n"},
-    {0x125, Dialog<[](const Call& c) { return c.driver.ExtendedDialog(c.Window(), c.Number2()); }>, Result,
+    {PixDrv::SetDialog, Dialog<SetDialog>, Result, "PIX_DRV_SET_DIALOG\n"},
+    {PixDrv::AboutDialog, Plain<[](const Call& c) { c.driver.AboutDialog(c.Window()); }>, Result, "About Dialog\n"},
+    {PixDrv::ConfigureDialog, Plain<Configure>},
+    {PixDrv::MoreDialog, Dialog<[](const Call& c) { c.driver.MoreDialog(c.Window()); }>, Result, "PIX_DRV_SET_MORE\n"},
+    {PixDrv::AreaDialog, Plain<[](const Call& c) { c.driver.AreaDialog(c.Window(), c.Number2()); }>, Result,
+     "Area Dialog\n"},
+    {PixDrv::ExtendedDialog, Dialog<[](const Call& c) { return c.driver.ExtendedDialog(c.Window(), c.Number2()); }>, Result,
      "PIX_DRV_EXTENDED_DIALOG\n"},
-    {0x126, Plain<SetPaintCallback>, Result, "PIX_DRV_SET_PAINT_CALLBACK\n"},
-    {0x129, Dialog<[](const Call& c) { return c.driver.WiaDialog(c.Window(), c.Number2()); }>, Result,
+    {PixDrv::SetPaintCallback, Plain<SetPaintCallback>, Result, "PIX_DRV_SET_PAINT_CALLBACK\n"},
+    {PixDrv::WiaDialog, Dialog<[](const Call& c) { return c.driver.WiaDialog(c.Window(), c.Number2()); }>, Result,
      "PIX_DRV_WIA_DIALOG\n"},
 
-    {0x200, Plain<[](const Call& c) { c.driver.m_wLastSetError = static_cast<unsigned short>(c.parameter1); }>, Result,
+    {PixDrv::SetError, Plain<[](const Call& c) { c.driver.m_wLastSetError = static_cast<unsigned short>(c.parameter1); }>, Result,
      "PIX_DRV_SET_ERROR (Err=%d (0x%x)\n"},
     {PixDrv::GetString, Plain<ErrorText>},
 
-    {0x310, OfTag<&Driver::TagGetLong>, Long},
-    {0x311, OfTag<TagGetRational>, Pair},
-    {0x312, TextOfTag<TagGetAscii>},
-    {0x314, OfTag<TagGetLength>, Long},
-    {0x315, OfTag<TagGetTwainInfo>, Long},
-    {0x320, ToTag<SetText>},
-    {0x321, ToTag<SetLong>},
-    {0x322, ToTag<SetRational>},
-    {0x323, ToTag<SetLength>},
-    {0x330, OfTag<TagGetLongDefault>, Long},
-    {0x331, OfTag<TagGetRationalDefault>, Pair},
-    {0x332, TextOfTag<TagGetAsciiDefault>},
-    {0x333, OfTag<TagGetLengthDefault>, Long},
-    {0x340, OfTag<&Driver::TagSetDefault>},
-    {0x342, OfTag<GetType>, Word},
-    {0x343, OfTag<&Driver::TagSaveValue>},
-    {0x344, OfTag<&Driver::TagFlushValue>},
-    {0x345, OfTag<&Driver::TagRestoreValue>},
-    {0x346, SettingsFile<SaveToIni>},
-    {0x347, SettingsFile<RestoreFromIni>},
-    {0x348, SettingsFile<WithCallback<HostWriter, &Driver::TagSaveFileEx>>},
-    {0x349, SettingsFile<WithCallback<HostReader, &Driver::TagRestoreFileEx>>},
-    {0x362, OfTag<TagGetAffectCount>, Word},
-    {0x363, OfTag<TagGetAffect>, Word},
+    {PixDrv::GetLong, OfTag<&Driver::TagGetLong>, Long},
+    {PixDrv::GetRational, OfTag<TagGetRational>, Pair},
+    {PixDrv::GetAscii, TextOfTag<TagGetAscii>},
+    {PixDrv::GetLength, OfTag<TagGetLength>, Long},
+    {PixDrv::GetTwainInfo, OfTag<TagGetTwainInfo>, Long},
+    {PixDrv::SetAscii, ToTag<SetText>},
+    {PixDrv::SetLong, ToTag<SetLong>},
+    {PixDrv::SetRational, ToTag<SetRational>},
+    {PixDrv::SetLength, ToTag<SetLength>},
+    {PixDrv::GetLongDefault, OfTag<TagGetLongDefault>, Long},
+    {PixDrv::GetRationalDefault, OfTag<TagGetRationalDefault>, Pair},
+    {PixDrv::GetAsciiDefault, TextOfTag<TagGetAsciiDefault>},
+    {PixDrv::GetLengthDefault, OfTag<TagGetLengthDefault>, Long},
+    {PixDrv::SetDefault, OfTag<&Driver::TagSetDefault>},
+    {PixDrv::GetType, OfTag<GetType>, Word},
+    {PixDrv::SaveValue, OfTag<&Driver::TagSaveValue>},
+    {PixDrv::FlushValue, OfTag<&Driver::TagFlushValue>},
+    {PixDrv::RestoreValue, OfTag<&Driver::TagRestoreValue>},
+    {PixDrv::SaveFile, SettingsFile<SaveToIni>},
+    {PixDrv::RestoreFile, SettingsFile<RestoreFromIni>},
+    {PixDrv::SaveFileEx, SettingsFile<WithCallback<HostWriter, &Driver::TagSaveFileEx>>},
+    {PixDrv::RestoreFileEx, SettingsFile<WithCallback<HostReader, &Driver::TagRestoreFileEx>>},
+    {PixDrv::GetAffectCount, OfTag<TagGetAffectCount>, Word},
+    {PixDrv::GetAffect, OfTag<TagGetAffect>, Word},
 
-    {0x410, OfTag<GetChoiceCount>, Word},
-    {0x411, OfTag<GetChoiceLong>, Long},
-    {0x412, OfTag<GetChoiceRational>, Pair},
-    {0x413, Plain<ChoiceText>},
-    {0x414, OfTag<GetChoiceAsciiLen>, Word},
-    {0x415, OfTag<GetChoiceFlags>, Long},
+    {PixDrv::GetChoiceCount, OfTag<GetChoiceCount>, Word},
+    {PixDrv::GetChoiceLong, OfTag<GetChoiceLong>, Long},
+    {PixDrv::GetChoiceRational, OfTag<GetChoiceRational>, Pair},
+    {PixDrv::GetChoiceAscii, Plain<ChoiceText>},
+    {PixDrv::GetChoiceAsciiLen, OfTag<GetChoiceAsciiLen>, Word},
+    {PixDrv::GetChoiceFlags, OfTag<GetChoiceFlags>, Long},
 
-    {0x510, Plain<[](const Call& c) { c.driver.NewDriver(); }>},
-    {0x511, Plain<NewLevel>, Result, "New Stack (lParam1=%d)\n"},
-    {0x512, Plain<NewLevel>, Result, "New Page (lParam1=%d)\n"},
-    {0x513, Plain<NewLevel>, Result, "New Zone (lParam1=%d)\n"},
+    {PixDrv::NewDriver, Plain<[](const Call& c) { c.driver.NewDriver(); }>},
+    {PixDrv::NewStack, Plain<NewLevel>, Result, "New Stack (lParam1=%d)\n"},
+    {PixDrv::NewPage, Plain<NewLevel>, Result, "New Page (lParam1=%d)\n"},
+    {PixDrv::NewZone, Plain<NewLevel>, Result, "New Zone (lParam1=%d)\n"},
     {PixDrv::StartDriver, Plain<Start>},
-    {0x521, Plain<[](const Call&) {}>, Result, "PIX_DRV_SSTACK\n", true},
-    {0x522, Plain<StartPage>, Result, nullptr, true},
-    {0x523, Plain<[](const Call&) {}>, Result, "PIX_DRV_SZONE\n", true},
+    {PixDrv::StartStack, Plain<[](const Call&) {}>, Result, "PIX_DRV_SSTACK\n", true},
+    {PixDrv::StartPage, Plain<StartPage>, Result, nullptr, true},
+    {PixDrv::StartZone, Plain<[](const Call&) {}>, Result, "PIX_DRV_SZONE\n", true},
     {PixDrv::EndDriver, Plain<[](const Call& c) { c.driver.EndDriver(); }>},
-    {0x531, Plain<EndLevel>, Result, "End Stack\n", true},
-    {0x532, Plain<EndLevel>, Result, "End Page\n", true},
-    {0x533, Plain<EndLevel>, Result, "End Zone\n", true},
+    {PixDrv::EndStack, Plain<EndLevel>, Result, "End Stack\n", true},
+    {PixDrv::EndPage, Plain<EndLevel>, Result, "End Page\n", true},
+    {PixDrv::EndZone, Plain<EndLevel>, Result, "End Zone\n", true},
 
-    {0x600, Plain<NewData>, Result, nullptr, true},
-    {0x602, Plain<GiveData>, Result, nullptr, true},
-    {0x603, Plain<ForwardTags>},
-    {0x604, Plain<IsPageLoaded>, Long, "PIX_DRV_STACK\n", true},
+    {PixDrv::NewData, Plain<NewData>, Result, nullptr, true},
+    {PixDrv::Data, Plain<GiveData>, Result, nullptr, true},
+    {PixDrv::Forward, Plain<ForwardTags>},
+    {PixDrv::PageLoaded, Plain<IsPageLoaded>, Long, "PIX_DRV_STACK\n", true},
     {PixDrv::ScanAheadClear, Plain<ClearScanAhead>, Result, nullptr, true},
-    {0x607, OfTag<&Driver::SendGamma>, Result, "SendGamma\n"},
-    {0x608, OfTag<&Driver::SendDither>, Result, "SendDither\n"},
-    {0x609, Plain<FileToTag<&Driver::ReadGammaFile>>, Result, "ReadGammaFile\n"},
-    {0x60A, Plain<FileToTag<&Driver::ReadDitherFile>>, Result, "ReadDitherFile\n"},
-    {0x656, Plain<GetCounters>, Result, "Get Counter Tags\n"},
-    {0x657, Plain<SetCounters>},
+    {PixDrv::SendGamma, OfTag<&Driver::SendGamma>, Result, "SendGamma\n"},
+    {PixDrv::SendDither, OfTag<&Driver::SendDither>, Result, "SendDither\n"},
+    {PixDrv::ReadGammaFile, Plain<FileToTag<&Driver::ReadGammaFile>>, Result, "ReadGammaFile\n"},
+    {PixDrv::ReadDitherFile, Plain<FileToTag<&Driver::ReadDitherFile>>, Result, "ReadDitherFile\n"},
+    {PixDrv::GetCounterTags, Plain<GetCounters>, Result, "Get Counter Tags\n"},
+    {PixDrv::SetCounterTags, Plain<SetCounters>},
 };
+// clang-format on
 static_assert(std::ranges::is_sorted(Messages, {}, &HostMessage::number));
 
 int Serve(const Call& call) {
@@ -320,7 +324,7 @@ int Serve(const Call& call) {
 
 // In this mode the pipe asks only who the driver is.
 bool IsServedInPipeMode2(int message) {
-    static constexpr int Served[] = {PixDrv::GetString, 0x221, 0x499, 0x500, 0x501, 0x502, PixDrv::EndDriver};
+    static constexpr int Served[] = {PixDrv::GetString, PixDrv::GetModule, PixDrv::PipeQuestion1, PixDrv::PipeQuestion2, PixDrv::PipeQuestion3, PixDrv::PipeQuestion4, PixDrv::EndDriver};
     return std::ranges::count(Served, message) != 0;
 }
 

@@ -5,7 +5,7 @@
 #include "sdklib/dispatch/pix_messages.h"
 
 namespace {
-constexpr int ToStart = 0x10; // New Page 0x512 becomes Start Page 0x522.
+constexpr int ToStart = PixDrv::StartPage - PixDrv::NewPage; // the same on every level
 constexpr int Zone = 3;       // the innermost level
 } // namespace
 

@@ -58,7 +58,7 @@ MsgPtr SDKDriverBaseC::ReadAppQueue() {
 void SDKDriverBaseC::Forward() {
     SDKDebugPrint(AppLog, "Foward\n");
     if (m_ScanState != ScanTags) {
-        SDKDebugPrint(AppLog, "BAD: Forward got called when ScanState (%d) != ScanTags", m_ScanState);
+        SDKDebugPrint(AppLog, "BAD: Forward got called when ScanState (%d) != ScanTags", m_ScanState.load());
         ThrowError(PixError::Software);
     }
     for (;;) {
@@ -130,7 +130,7 @@ void SDKDriverBaseC::SetScanCancel() {
     m_bScanCancel = true;
 }
 void SDKDriverBaseC::SetScanStop() {
-    SDKDebugPrint(AppLog, "SetScanStop called with current state == %d", m_ScanState);
+    SDKDebugPrint(AppLog, "SetScanStop called with current state == %d", m_ScanState.load());
     m_bScanStop = true;
 }
 

@@ -7,7 +7,8 @@
 class SDKDriverBaseC;
 
 struct ScanSession {
-    enum { ScanIdle, ScanStart, ScanTags, ScanData } m_ScanState = ScanIdle; // the host's thread alone uses it
+    enum ScanState { ScanIdle, ScanStart, ScanTags, ScanData };
+    std::atomic<ScanState> m_ScanState = ScanIdle; // the host's thread alone changes it; a stop on the scan thread logs it
 
     // Threads. Each handle stays until the thread is joined.
     HANDLE m_hScanThread = nullptr;

@@ -64,10 +64,10 @@ TEST_F(BexaCommands, HaveTheirBytes) {
              "000000"
              "0208" +
              Zeros(17)},
-        {"POS 1", [&] { driver.ObjectPosition(1); }, "3101" + Zeros(8), ""},
-        {"POS 2", [&] { driver.ObjectPosition(2); }, "3102" + Zeros(8), ""},
+        {"POS 1", [&] { driver.ObjectPosition(SheetMove::Load); }, "3101" + Zeros(8), ""},
+        {"POS 2", [&] { driver.ObjectPosition(SheetMove::Position); }, "3102" + Zeros(8), ""},
         {"SCAN", [&] { driver.ScanCommand(true, true); }, "1B0000000200", "0001"},
-        {"POS 0", [&] { driver.ObjectPosition(0); }, "3100" + Zeros(8), ""},
+        {"POS 0", [&] { driver.ObjectPosition(SheetMove::Eject); }, "3100" + Zeros(8), ""},
         {"STOP", [&] { driver.StopBatch(); }, "D80000000000", ""},
         {"INQ F0", [&] { driver.Inquiry(true); }, "1201F0001E00", Answer},
         {"PANEL", [&] { driver.ReadOperationPanel(); },

@@ -64,9 +64,9 @@ TEST_F(BexaPanel, WaitsForAScannerThatIsNotReady) {
 TEST_F(BexaPanel, OperatorMayDenyThePaper) {
     WritePrivateProfileStringA("TQ7730X", "ObjectPosition", "1", "setscan.ini");
     scanner.AddSheet();
-    EXPECT_THROW(driver.ObjectPosition(1), int); // an unanswered box says no
+    EXPECT_THROW(driver.ObjectPosition(SheetMove::Load), int); // an unanswered box says no
     driver.AllReset(bScan, 0);
-    driver.ObjectPosition(1); // nobody is asked during a scan
+    driver.ObjectPosition(SheetMove::Load); // nobody is asked during a scan
     EXPECT_THAT(platform::Boxes(), SizeIs(1));
 }
 

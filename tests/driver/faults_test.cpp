@@ -70,7 +70,7 @@ public:
         PutSheets();
         ModuleRecord level{};
         char block[1000];
-        while (AskForPaper() == 2) {
+        while (AskForPaper() == ScanningHost::Paper) {
             for (const int message : {0x511, 0x512, 0x513, 0x603})
                 if (happened || Send(message, 0, &level) < 0) return;
             while (!happened && Send(0x602, sizeof block, block) >= 0) {}
@@ -81,9 +81,9 @@ public:
 
 private:
     std::string NamePage() {
-        if (page.data.size() != page.LineBytes() * page.tags[257] || page.data.empty()) return "incomplete ";
+        if (page.data.size() != page.LineBytes() * page.Tag("ImageLength") || page.data.empty()) return "incomplete ";
         if (std::ranges::count(page.data, page.data[0]) != int(page.data.size())) return "mixed ";
-        return std::to_string(page.tags[262] == 0 ? 255 - page.data[0] : page.data[0]) + " ";
+        return std::to_string(page.Tag("PhotoMetric") == 0 ? 255 - page.data[0] : page.data[0]) + " ";
     }
 };
 
@@ -157,7 +157,6 @@ INSTANTIATE_TEST_SUITE_P(Scan, Faults, testing::Combine(testing::ValuesIn(Failur
     });
 
 TEST(HungCommands, AreGivenUp) {
-    constexpr int TimeOut = -4410;
     SmallScans host(false);
     EXPECT_EQ(host.Scan(), Complete);
     std::set<std::string> names;
@@ -175,7 +174,6 @@ TEST(HungCommands, AreGivenUp) {
 }
 
 TEST(FaultsAtStartAndEnd, LeaveAScannerThatCanBeOpened) {
-    constexpr int NoScanner = -4536;
     for (const Failure& failure : Failures) {
         AtEachCommand(failure.name, [&](auto isIt, const std::string& command) {
             platform::Reset();
@@ -183,11 +181,10 @@ TEST(FaultsAtStartAndEnd, LeaveAScannerThatCanBeOpened) {
             platform::TheScanner().BeforeCommand([&, isIt](const std::string& name) {
                 if (isIt(name)) platform::TheScanner().SetFault({name, failure.sense});
             });
-            ModuleRecord creation{PixMain};
-            PixMain(nullptr, 0x510, 0, reinterpret_cast<intptr_t>(&creation));
-            const int answer = PixMain(creation.instance, 0x520, 0, 0) >> 16;
-            EXPECT_THAT(answer, testing::AnyOf(0, NoScanner, failure.code)) << command;
-            EXPECT_EQ(PixMain(creation.instance, 0x530, 0, 0), 0) << command;
+            LinkedDriver driver;
+            const int answer = driver.Send(Message::StartDriver);
+            EXPECT_THAT(answer, testing::AnyOf(0, PixError::NoScanner, failure.code)) << command;
+            EXPECT_EQ(driver.End(), 0) << command;
         });
         EXPECT_EQ(SmallScans(false).Scan(), Complete);
     }
@@ -195,13 +192,12 @@ TEST(FaultsAtStartAndEnd, LeaveAScannerThatCanBeOpened) {
 
 // A filter thread that cannot start ends its own scan, and no other. The next page comes without a question for paper.
 TEST(MissingImageLibrary, EndsOneScan) {
-    constexpr int NoLibrary = -4702;
     SmallScans host(false);
     for (int scan = 0; scan < 10; ++scan) {
         host.PutSheets();
-        host.Send(0x606); // no thread uses the library any more
+        host.Send(Message::ScanAheadClear); // no thread uses the library any more
         platform::RemoveLibrary("korip.dll");
-        EXPECT_EQ(host.ScanPage(), NoLibrary);
+        EXPECT_EQ(host.ScanPage(), PixError::NoLibrary);
         platform::InstallLibrary("korip.dll");
         EXPECT_EQ(host.ScanPage(), 0);
     }
@@ -210,18 +206,18 @@ TEST(MissingImageLibrary, EndsOneScan) {
 // Where the driver waits for paper, it looks into the feeder before each load.
 TEST(WaitingForPaper, TakesTheLastSheetToo) {
     SmallScans host(false);
-    host.Set(2140, 3);
+    host.Set("ManualFeedEx", 3);
     EXPECT_EQ(host.Scan(), Complete);
 }
 
 // ---- The host or the operator ends the scan at each command ----
 
 std::atomic<bool> g_Happened;
-int CancelWhenHappened() { return g_Happened ? -4526 : 0; }
+int CancelWhenHappened() { return g_Happened ? PixError::Cancelled : 0; }
 
 struct Interruption {
     const char* name;
-    std::vector<int> messages; // none: the scan comes to its end by itself
+    std::vector<Message> messages; // none: the scan comes to its end by itself
     bool cancelsWait = false;
 };
 void PrintTo(const Interruption& interruption, std::ostream* out) { *out << interruption.name; }
@@ -230,12 +226,10 @@ class Interruptions : public testing::TestWithParam<std::tuple<Interruption, boo
 
 TEST_P(Interruptions, LeaveADriverThatScans) {
     const auto& [interruption, ahead] = GetParam();
-    constexpr int YieldProc = 1299;
-    constexpr int EndDriver = 0x530;
     const bool cancelsWait = interruption.cancelsWait;
     const auto start = [&, ahead = ahead] {
         auto host = std::make_unique<SmallScans>(ahead);
-        if (cancelsWait) host->Set(YieldProc, reinterpret_cast<intptr_t>(CancelWhenHappened));
+        if (cancelsWait) host->Set("YieldProc", reinterpret_cast<intptr_t>(CancelWhenHappened));
         return host;
     };
     auto host = start();
@@ -247,18 +241,18 @@ TEST_P(Interruptions, LeaveADriverThatScans) {
             usleep(300); // the host's thread may come first
         });
         host->ScanUntil(g_Happened);
-        for (const int message : messages) {
-            if (message == EndDriver) {
+        for (const Message message : messages) {
+            if (message == Message::EndDriver) {
                 host->End();
                 continue;
             }
             const int answer = host->Send(message);
-            EXPECT_TRUE(answer == 0 || (cancelsWait && answer == -4526)) << std::hex << message << ": " << answer;
+            EXPECT_TRUE(answer == 0 || (cancelsWait && answer == PixError::Cancelled)) << std::hex << int(message) << ": " << answer;
         }
         host->scanner.BeforeCommand({});
         g_Happened = false;
         if (messages.empty()) host->Scan(); // a key that was pressed too late stops the next scan
-        if (messages == std::vector{EndDriver}) {
+        if (messages == std::vector{Message::EndDriver}) {
             host.reset();
             host = start();
         }
@@ -271,9 +265,9 @@ TEST_P(Interruptions, LeaveADriverThatScans) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Scan, Interruptions, testing::Combine(testing::Values(
-    Interruption{"Cancel", {0x533, 0x532, 0x531}, true}, Interruption{"StopKey", {}},
-    Interruption{"EndOfZone", {0x533, 0x532, 0x531}}, Interruption{"Clear", {0x606, 0x533, 0x532, 0x531}},
-    Interruption{"EndOfDriver", {0x530}}), testing::Bool()), [](const auto& test) {
+    Interruption{"Cancel", {Message::EndZone, Message::EndPage, Message::EndStack}, true}, Interruption{"StopKey", {}},
+    Interruption{"EndOfZone", {Message::EndZone, Message::EndPage, Message::EndStack}}, Interruption{"Clear", {Message::ScanAheadClear, Message::EndZone, Message::EndPage, Message::EndStack}},
+    Interruption{"EndOfDriver", {Message::EndDriver}}), testing::Bool()), [](const auto& test) {
         return std::get<Interruption>(test.param).name + std::string(std::get<bool>(test.param) ? "Ahead" : "");
     });
 
@@ -289,10 +283,9 @@ TEST(HostileMessages, TheDriverAnswersAll) {
         if (name == "POS 1" && number % 4 != 0) scanner.AddSheet({.length = platform::UnitsPerInch});
         if (number % 50 == 0) scanner.SetFault({name, number % 100 == 0 ? platform::PaperJam : platform::NotReady});
     });
-    constexpr int YieldProc = 1299;
     WatchCase("hostile messages");
     {
-        HostileHost host(20'012, {YieldProc}, [](SDKDriverBaseC&) {});
+        HostileHost host(20'012, {IdOf("YieldProc"), IdOf("TwainYieldProc"), IdOf("PreviewCallback")}, [](SDKDriverBaseC&) {});
         EXPECT_THAT(host.Send(3000), testing::IsEmpty());
         EXPECT_THAT(scanner.CommandNames(), testing::HasSubstr("SCAN, IMAGE"));
     }

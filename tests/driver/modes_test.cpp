@@ -1,5 +1,5 @@
 // Each way to scan pages, from the feeder to the host: what arrives is the picture on the sheet.
-#include "tests/project_files.h"
+#include "tests/linked_driver.h"
 #include "driver/tagdefs/page_size_store.h"
 #include "host/page.h"
 #include "platform/scanner_testing.h"
@@ -104,11 +104,6 @@ std::string Difference(const Page& page, const Sheet& sheet, Side side, const Lo
 }
 
 // ---- The host ----
-
-const TagList& Tags() {
-    static const TagList tags(ProjectFile("host/tags.tsv"));
-    return tags;
-}
 
 // "BitsPerSample=8, XResolution=100"
 void Set(Driver& driver, const std::string& settings) {

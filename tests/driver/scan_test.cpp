@@ -6,18 +6,18 @@ namespace {
 // The first page of a stack, with every figure and every command
 TEST(Scan, OnePage) {
     ScanningHost host;
-    host.Set(277, 1);
-    host.Set(258, 8);
-    host.Set(259, 1);
+    host.Set("SamplesPerPixel", 1);
+    host.Set("BitsPerSample", 8);
+    host.Set("Compression", 1);
     host.SetResolution(200);
-    host.SetText(1294, "A4 - 210 x 297 mm");
-    host.Set(1300, 3);
-    EXPECT_EQ(host.Get(256), 1653);
-    EXPECT_EQ(host.Get(257), 2338);
+    host.SetText("PageSize", "A4 - 210 x 297 mm");
+    host.Set("ScanType", 3);
+    EXPECT_EQ(host.Get("ImageWidth"), 1653);
+    EXPECT_EQ(host.Get("ImageLength"), 2338);
     host.TakeCommands();
     host.scanner.AddSheet({.name = "1"});
 
-    EXPECT_EQ(host.AskForPaper(), 2);
+    EXPECT_EQ(host.AskForPaper(), ScanningHost::Paper);
     EXPECT_EQ(host.TakeCommands(), "TUR, POS 0, TUR, PANEL W, POS 1, POS 1, GETMODE 34");
     EXPECT_EQ(host.ScanPage(), 0);
     const std::vector<platform::CommandRecord> commands = host.scanner.Commands();
@@ -35,19 +35,18 @@ TEST(Scan, OnePage) {
     std::vector<int> blocks(59, 65'535);
     blocks.back() = 63'684;
     EXPECT_EQ(host.page.blocks, blocks);
-    const std::pair<int, int> told[] = {{256, 1653}, {257, 2338}, {258, 8},   {259, 1},  {262, 0},  {266, 1},
-                                         {277, 1},    {282, 200},  {283, 200}, {1447, 0}, {1690, 0}, {1791, 0}};
-    for (const auto& [id, value] : told)
-        EXPECT_EQ(host.page.tags[id], value) << id;
+    const std::pair<const char*, int> told[] = {{"ImageWidth", 1653}, {"ImageLength", 2338}, {"BitsPerSample", 8},   {"Compression", 1},  {"PhotoMetric", 0},  {"FillOrder", 1},
+                                         {"SamplesPerPixel", 1},    {"XResolution", 200},  {"YResolution", 200}, {"DetectJobSep", 0}, {"Window", 0}, {"LastPageSide", 0}};
+    for (const auto& [name, value] : told)
+        EXPECT_EQ(host.page.Tag(name), value) << name;
 
-    EXPECT_EQ(host.AskForPaper(), 1);
+    EXPECT_EQ(host.AskForPaper(), ScanningHost::NoPaper);
     EXPECT_EQ(host.SheetsOut(), "1");
     host.TakeCommands();
     host.End();
     EXPECT_EQ(host.TakeCommands(), "PANEL W");
 }
 
-constexpr int ScanAheadTag = 1293, ScanTypeTag = 1300;
 
 std::string AddSheets(ScanningHost& host, int count) {
     std::string names;
@@ -61,34 +60,33 @@ std::string AddSheets(ScanningHost& host, int count) {
 TEST(Scan, SettingsChangedAfterTheQuestionForPaperAreForTheLoadedSheet) {
     ScanningHost host;
     AddSheets(host, 2);
-    EXPECT_EQ(host.AskForPaper(), 2);
-    host.Set(277, 3);
+    EXPECT_EQ(host.AskForPaper(), ScanningHost::Paper);
+    host.Set("SamplesPerPixel", 3);
     host.SetResolution(150);
     EXPECT_EQ(host.ScanPage(), 0);
-    EXPECT_EQ(host.page.tags[277], 3);
-    EXPECT_EQ(host.page.tags[282], 150);
-    EXPECT_EQ(host.AskForPaper(), 2);
-    EXPECT_EQ(host.AskForPaper(), 2); // it may ask as often as it likes
+    EXPECT_EQ(host.page.Tag("SamplesPerPixel"), 3);
+    EXPECT_EQ(host.page.Tag("XResolution"), 150);
+    EXPECT_EQ(host.AskForPaper(), ScanningHost::Paper);
+    EXPECT_EQ(host.AskForPaper(), ScanningHost::Paper); // it may ask as often as it likes
     EXPECT_EQ(host.ScanPage(), 0);
-    EXPECT_EQ(host.AskForPaper(), 1);
+    EXPECT_EQ(host.AskForPaper(), ScanningHost::NoPaper);
     EXPECT_EQ(host.SheetsOut(), "1 2");
 }
 
 TEST(Scan, AskingForADocumentLosesNoSheet) {
-    constexpr int DocumentDetected = 1837;
     for (const int ahead : {0, 1}) {
         ScanningHost host;
         host.SetResolution(100);
-        host.Set(ScanAheadTag, ahead);
-        EXPECT_EQ(host.Get(DocumentDetected), 0);
+        host.Set("ScanAhead", ahead);
+        EXPECT_EQ(host.Get("DocumentDetected"), 0);
         const std::string names = AddSheets(host, 3);
-        EXPECT_EQ(host.Get(DocumentDetected), 1);
+        EXPECT_EQ(host.Get("DocumentDetected"), 1);
         int pages = 0;
-        for (; host.AskForPaper() == 2; ++pages) {
+        for (; host.AskForPaper() == ScanningHost::Paper; ++pages) {
             EXPECT_EQ(host.OpenPage(), 0);
-            host.Get(DocumentDetected);
+            host.Get("DocumentDetected");
             EXPECT_EQ(host.ReadData(), 0);
-            host.Get(DocumentDetected);
+            host.Get("DocumentDetected");
             host.ClosePage();
         }
         EXPECT_EQ(pages, 3);
@@ -100,28 +98,27 @@ TEST(Scan, AskingForADocumentLosesNoSheet) {
 TEST(ScanThreads, KeepTheSettingsThatTheScanBeganWith) {
     ScanningHost host;
     host.SetResolution(100);
-    host.Set(ScanAheadTag, 1);
-    const int width = host.Get(256), length = host.Get(257);
+    host.Set("ScanAhead", 1);
+    const int width = host.Get("ImageWidth"), length = host.Get("ImageLength");
     AddSheets(host, 8); // more than are scanned without the host
     for (int page = 0; page < 8; ++page) {
-        EXPECT_EQ(host.AskForPaper(), 2);
+        EXPECT_EQ(host.AskForPaper(), ScanningHost::Paper);
         EXPECT_EQ(host.ScanPage(), 0);
-        EXPECT_EQ(host.page.tags[282], 100);
+        EXPECT_EQ(host.page.Tag("XResolution"), 100);
         EXPECT_EQ(host.page.data.size(), host.page.LineBytes() * length);
-        host.SetText(1294, page % 2 ? "A4 - 210 x 297 mm" : "A5 - 148 x 210 mm");
+        host.SetText("PageSize", page % 2 ? "A4 - 210 x 297 mm" : "A5 - 148 x 210 mm");
         host.SetResolution(page % 2 ? 200 : 150);
-        EXPECT_NE(host.Get(256), width);
+        EXPECT_NE(host.Get("ImageWidth"), width);
     }
-    EXPECT_EQ(host.AskForPaper(), 1);
+    EXPECT_EQ(host.AskForPaper(), ScanningHost::NoPaper);
     platform::Advance(3000); // an empty feeder is remembered
     AddSheets(host, 1);
-    EXPECT_EQ(host.AskForPaper(), 2);
+    EXPECT_EQ(host.AskForPaper(), ScanningHost::Paper);
     EXPECT_EQ(host.ScanPage(), 0);
-    EXPECT_EQ(host.page.tags[282], 200);
+    EXPECT_EQ(host.page.Tag("XResolution"), 200);
 }
 
 TEST(Scan, OtherWaysOfFeedingAndOtherHosts) {
-    constexpr int ManualFeed = 2140;
     constexpr int ByHand = 1, Automatic = 3, OneSide = 3, BothSides = 4;
     const struct { int feeding, sides; bool isTwain; } cases[] = {
         {0, BothSides, true}, {ByHand, OneSide, false}, {Automatic, OneSide, false}, {Automatic, BothSides, true}};
@@ -129,10 +126,10 @@ TEST(Scan, OtherWaysOfFeedingAndOtherHosts) {
         SCOPED_TRACE(testing::Message() << "feeding " << feeding << ", TWAIN " << isTwain);
         ScanningHost host;
         int info = 0;
-        if (isTwain) host.Send(0x315, 277, &info); // only they ask for it
+        if (isTwain) host.Send(Message::GetTwainInfo, "SamplesPerPixel", &info); // only they ask for it
         host.SetResolution(100);
-        host.Set(ScanTypeTag, sides);
-        host.Set(ManualFeed, feeding);
+        host.Set("ScanType", sides);
+        host.Set("ManualFeedEx", feeding);
         AddSheets(host, 2);
         EXPECT_EQ(host.ScanAll().size(), sides == BothSides ? 4u : 2u);
         EXPECT_EQ(host.SheetsOut(), "1 2");
@@ -140,28 +137,26 @@ TEST(Scan, OtherWaysOfFeedingAndOtherHosts) {
 }
 
 TEST(Scan, TheManualFeedKeyCountsAgainWhenTheScanHasEnded) {
-    constexpr int ManualFeed = 0x1061;
     ScanningHost host;
     AddSheets(host, 1);
     EXPECT_EQ(host.ScanPage(), 0);
     host.scanner.HoldKeys({.manualFeed = true});
-    for (int tries = 0; tries < 100 && host.Get(ManualFeed) == 0; ++tries) { // its last thread may still be ending
+    for (int tries = 0; tries < 100 && host.Get("ManualFeedEx") == 0; ++tries) { // its last thread may still be ending
         std::this_thread::sleep_for(std::chrono::milliseconds(tries));
-        host.Get(256);
+        host.Get("ImageWidth");
     }
-    EXPECT_EQ(host.Get(ManualFeed), 1);
+    EXPECT_EQ(host.Get("ManualFeedEx"), 1);
 }
 
 TEST(Scan, AnotherDriverOfTheHostLeavesTheSheetAlone) {
     ScanningHost host;
     host.SetResolution(100);
     AddSheets(host, 2);
-    EXPECT_EQ(host.AskForPaper(), 2);
-    ModuleRecord other{PixMain};
-    PixMain(nullptr, 0x510, 0, reinterpret_cast<intptr_t>(&other));
-    EXPECT_EQ(PixMain(other.instance, 0x520, 0, 0), 0);
+    EXPECT_EQ(host.AskForPaper(), ScanningHost::Paper);
+    LinkedDriver other;
+    EXPECT_EQ(other.Send(Message::StartDriver), 0);
     EXPECT_EQ(host.ScanPage(), 0);
-    PixMain(other.instance, 0x530, 0, 0);
+    other.End();
     EXPECT_EQ(host.ScanAll().size(), 1u);
     EXPECT_EQ(host.SheetsOut(), "1 2");
 }
@@ -171,12 +166,12 @@ TEST(Scan, StopKeyOfTheScanner) {
     for (const int ahead : {0, 1}) {
         ScanningHost host;
         host.SetResolution(100);
-        host.Set(ScanAheadTag, ahead);
+        host.Set("ScanAhead", ahead);
         const std::string names = AddSheets(host, 20);
         size_t pages = 0;
         const auto scanAll = [&] {
             platform::Advance(1000); // the panel is read once a second, and an empty feeder is remembered
-            for (; host.AskForPaper() == 2; ++pages) ASSERT_EQ(host.ScanPage(), 0);
+            for (; host.AskForPaper() == ScanningHost::Paper; ++pages) ASSERT_EQ(host.ScanPage(), 0);
         };
         host.scanner.HoldKeys({.stop = true});
         scanAll();

@@ -108,7 +108,7 @@ TEST_F(ScsiDriver, ServiceDataKeepTheVendorsArea) {
 
 TEST_F(ScsiDriver, ReadsImageDataAsTheHostSeesThem) {
     scanner.AddSheet();
-    driver.ObjectPosition(1);
+    driver.ObjectPosition(SheetMove::Load);
     driver.ScanCommand(false, true);
     unsigned char grey[6], bilevel[6];
     driver.m_WindowFormat.front.bitsPerPixel = 8;

@@ -55,6 +55,7 @@ TEST_F(ScanProgram, SaysWhatIsAllowed) {
         {"--set ScanAheadPages=few", 1, "Allowed: any number"},
         {"--set WindowCountFront=2", 1, "Allowed: 1."},
         {"--set TagBlankSkip=1", 1, "Allowed: 0."},
+        {"--help", 0, "scan [--sheets DIR]"},
         {"--set YieldProc=1", 1, "There is no setting \"YieldProc\""},
         {"--format gif", 2, "The format can be png, tiff or pnm, not \"gif\""},
         {"--sheets nowhere", 2, "There is no folder nowhere"},

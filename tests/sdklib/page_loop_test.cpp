@@ -82,12 +82,12 @@ TEST(PageLoop, ASeparatorActsAsItsModeSays) {
         PageLoopHost host;
         host.driver->feeder.assign(2, {1, 1});
         bool isFirst = true;
-        host.driver->atStep = [&](const std::string& step) {
+        host.driver->AtStep([&](const std::string& step) {
             if (step == "ScanPageStart" && host.driver->feeder.empty()) host.driver->m_bContinueBatch = false;
             if (step != test.step || !std::exchange(isFirst, false)) return;
             host.driver->m_nDetectJobSep = test.mode;
             host.driver->HandleBatchSep();
-        };
+        });
         std::string result = host.Scan(4);
         result = result.substr(0, result.find("thrown -4401"));
         EXPECT_EQ(result, test.expected) << test.mode;
@@ -100,9 +100,9 @@ TEST(PageLoop, CountOfSidesEndsAtZero) {
     PageLoopHost host;
     host.driver->feeder.assign(9, {1, 1});
     host.driver->TagSetLong(SCAN_TYPE, 0, 4);
-    host.driver->atStep = [&](const std::string& step) {
+    host.driver->AtStep([&](const std::string& step) {
         if (step == "ScanReadData" && host.driver->m_nWindow == -1) ThrowError(SEPARATOR);
-    };
+    });
     EXPECT_EQ(host.Scan(2), "start data done 1690=-1 next start error -4464 ");
 }
 
@@ -124,9 +124,9 @@ TEST(PageLoop, AutomaticSourceTriesTheFeederAndThenTheFlatbed) {
         PageLoopHost host;
         host.driver->TagSetLong(FEEDER, 0, test.feeder);
         host.driver->TagSetLong(SCAN_TYPE, 0, 0);
-        host.driver->atStep = [&](const std::string& step) { // the feeder is empty, the flatbed is not
+        host.driver->AtStep([&](const std::string& step) { // the feeder is empty, the flatbed is not
             if (step == "ScanPageStart" && host.driver->TagGetLong(SCAN_TYPE) == 2) host.driver->feeder = {{1, 1}};
-        };
+        });
         EXPECT_EQ(host.Scan(5, test.flags), test.expected) << test.feeder;
         EXPECT_EQ(host.driver->TagGetLong(SCAN_TYPE), test.type) << test.feeder;
     }
@@ -136,9 +136,9 @@ TEST(PageLoop, StopEndsTheBatchAfterTheSheet) {
     PageLoopHost host;
     host.driver->feeder.assign(9, {2, 1});
     host.driver->TagSetLong(FEEDER, 0, 1); // which cannot stop by itself
-    host.driver->atStep = [&](const std::string& step) {
+    host.driver->AtStep([&](const std::string& step) {
         if (step == "ScanReadData") host.driver->SetScanStop();
-    };
+    });
     EXPECT_EQ(host.Scan(9), "start data data done 1690=0 next thrown -4401");
     EXPECT_EQ(host.Count("ScanStop"), 0);
     host.driver->TagSetLong(FEEDER, 0, 0x8000001);

@@ -55,7 +55,7 @@ struct ScanningHost : TestHost {
         return result;
     }
     void ExpectGoodScan(const std::string& after) {
-        driver->atStep = [](const std::string&) {};
+        driver->AtStep([](const std::string&) {});
         driver->m_lpfnYield = nullptr;
         Load(2);
         EXPECT_EQ(ScanPage(), "0123") << after;
@@ -110,9 +110,9 @@ TEST(ScanSession, ScanAheadGoesOnWhileTheHostReads) {
 TEST(ScanSession, AQuickNextPageHasItsOwnSettings) {
     ScanningHost host;
     std::atomic<int> seen = -1;
-    host.driver->atStep = [&](const std::string& step) {
+    host.driver->AtStep([&](const std::string& step) {
         if (step == "ScanPageStart") seen = host.driver->TagGetLong(1282);
-    };
+    });
     for (int page = 0; page < 60; ++page) {
         host.Load(1, {1, 8});
         host.Set(1282, page);
@@ -161,9 +161,9 @@ TEST(ScanSession, ErrorOfAnyStepReachesTheHostOnce) {
 TEST(ScanSession, AnyExceptionOfTheScanThreadBecomesACode) {
     ScanningHost host;
     host.Load(1);
-    host.driver->atStep = [](const std::string& step) {
+    host.driver->AtStep([](const std::string& step) {
         if (step == "ScanReadData") throw std::bad_alloc();
-    };
+    });
     EXPECT_EQ(host.ScanPage(), " -4500");
     host.ExpectGoodScan("no memory");
 }
@@ -205,9 +205,9 @@ TEST(ScanSession, AScanCanEndInEveryState) {
 TEST(ScanSession, TheHostsCallbackCancels) {
     ScanningHost host;
     host.Load(2);
-    host.driver->atStep = [&](const std::string& step) {
+    host.driver->AtStep([&](const std::string& step) {
         while (step == "ScanReadData" && !host.driver->m_bScanCancel) Sleep(1);
-    };
+    });
     host.driver->m_lpfnYield = [] { return int{CANCELLED}; };
     EXPECT_EQ(host.Open(), CANCELLED);
     host.driver->m_lpfnYield = nullptr;
@@ -223,9 +223,9 @@ TEST(ScanSession, TheHostsCallbackMayClearTheScanItself) {
     ScanningHost host;
     current = &host;
     host.Load(1);
-    host.driver->atStep = [&](const std::string& step) {
+    host.driver->AtStep([&](const std::string& step) {
         while (step == "ScanReadData" && !host.driver->m_bScanCancel) Sleep(1);
-    };
+    });
     EXPECT_EQ(host.Open(), 0);
     host.driver->m_lpfnYield = [] { return current->Send(0x606); };
     EXPECT_EQ(host.Read(), " -4526");
@@ -251,9 +251,9 @@ TEST(ScanSession, NothingOfABrokenScanReachesTheNextPage) {
         host.Load(3);
         host.driver->m_dwQueueByteLimit = 10;
         std::atomic<bool> isBroken = true;
-        host.driver->atStep = [&](const std::string& step) {
+        host.driver->AtStep([&](const std::string& step) {
             if (isBroken && step == "ScanReadData") host.driver->m_qScan.PutBuffer(std::make_unique<SDKMsgScanDoneC>());
-        };
+        });
         EXPECT_EQ(host.Open(), 0);
         EXPECT_EQ(host.Read(), " -4433");
         isBroken = false;

@@ -66,9 +66,13 @@ public:
     TestDevice device;
     std::deque<ScriptedPage> feeder;
     // Runs at the start of each step, on its thread: throws an error, cancels, waits, changes the feeder
-    std::function<void(const std::string& step)> atStep = [](const std::string&) {};
+    using StepAction = std::function<void(const std::string& step)>;
+    void AtStep(StepAction action) { // a scan thread may be running the one before
+        const std::lock_guard lock(m_StepsLock);
+        m_pAtStep = std::make_shared<StepAction>(std::move(action));
+    }
     void FailAt(const std::string& failing, int code) {
-        atStep = [=](const std::string& step) { if (step == failing) ThrowError(code); };
+        AtStep([=](const std::string& step) { if (step == failing) ThrowError(code); });
     }
     std::vector<std::string> Steps() { // so far
         std::lock_guard lock(m_StepsLock);
@@ -153,12 +157,13 @@ private:
         m_OwnTags.push_back(std::make_unique<TestTag<Tag>>(*this, name, id, std::move(choice), perWindow));
     }
     void Enter(const std::string& step) {
-        {
-            std::lock_guard lock(m_StepsLock);
-            m_Steps.push_back(step);
-        }
-        atStep(step);
+        std::unique_lock lock(m_StepsLock);
+        m_Steps.push_back(step);
+        const std::shared_ptr<StepAction> action = m_pAtStep;
+        lock.unlock();
+        if (action) (*action)(step);
     }
+    std::shared_ptr<StepAction> m_pAtStep;
     void ReadLine(MsgPtr& message) {
         Enter("ScanReadData");
         if (m_nLine == m_Page.lines) ThrowError(-4522);

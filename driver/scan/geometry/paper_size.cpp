@@ -18,8 +18,8 @@ PaperSizeInfo SDK_DRIVERC::GetPaperSize(bool) {
 
 PaperPixels SDK_DRIVERC::GetPaperSizePixels(int resolution, bool asFed) {
     const PaperSizeInfo size = GetPaperSize(asFed);
-    const Rational x = resolution ? Rational(resolution) : Rational(Rational(XResolution).IntegerPart());
-    const Rational y = resolution ? Rational(resolution) : Rational(Rational(YResolution).IntegerPart());
+    const Rational x = resolution ? Rational(resolution) : Rational(XResolution.Dpi());
+    const Rational y = resolution ? Rational(resolution) : Rational(YResolution.Dpi());
     return {(size.OutWidth * x).IntegerPart(), (size.OutLength * y).IntegerPart(), (size.FeedWidth * x).IntegerPart(),
             (size.FeedLength * y).IntegerPart()};
 }

@@ -78,7 +78,7 @@ void SDK_DRIVERC::RestoreScanArea(int window) {
 void SDK_DRIVERC::ApplyDetectedArea() {
     ScanAreaRecord& area = m_MultiScanState.AreaOf(m_bKor_Front);
     if (!area.bSizeNotice) return;
-    const int x = Rational(XResolution).IntegerPart(), y = Rational(YResolution).IntegerPart();
+    const int x = XResolution.Dpi(), y = YResolution.Dpi();
     area.lWidth = Scaled(area.lWidth, x, area.lXResolution);
     area.lLength = Scaled(area.lLength, y, area.lYResolution);
     area.lX = Scaled(area.lX, x, area.lXResolution);

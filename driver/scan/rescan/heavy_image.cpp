@@ -11,8 +11,8 @@ HEAVYIMAGEINFO GetHeavistImageOne(SDK_DRIVERC& driver) {
     info.Area = AreaPixels{driver.XPosition, driver.YPosition, driver.ImageWidth, driver.ImageLength};
     info.lBps = driver.BitsPerSample;
     info.lSpp = driver.SamplesPerPixel;
-    info.lXResolution = Rational(driver.XResolution).IntegerPart();
-    info.lYResolution = Rational(driver.YResolution).IntegerPart();
+    info.lXResolution = driver.XResolution.Dpi();
+    info.lYResolution = driver.YResolution.Dpi();
     if (driver.Dither.IsEnabled()) info.Dither = DitherPattern(driver);
     if (info.lSpp != 1) return info;
     const int window = driver.Window;

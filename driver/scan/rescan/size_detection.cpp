@@ -6,7 +6,7 @@ void SDK_DRIVERC::MirrorDetectedArea() {
     ScanAreaRecord &front = m_MultiScanState.FrontArea, &back = m_MultiScanState.BackArea;
     if (front.bSizeNotice == back.bSizeNotice) return;
     const InquiryInfo scanner = Inquiry();
-    const int scale = scanner.Basic_X_Resolution / std::max(Rational(XResolution).IntegerPart(), 1);
+    const int scale = scanner.Basic_X_Resolution / std::max(XResolution.Dpi(), 1);
     if (scale == 0) ThrowError(PixError::Software);
     const ScanAreaRecord& found = front.bSizeNotice ? front : back;
     ScanAreaRecord& other = front.bSizeNotice ? back : front;

@@ -1,0 +1,47 @@
+// The driver that is linked into a test, spoken to as a host does
+#include "tests/linked_driver.h"
+#include "sdklib/driver_entry.h"
+#include "tests/project_files.h"
+#include <gtest/gtest.h>
+#include <sstream>
+
+const host::TagList& Tags() {
+    static const host::TagList tags(ProjectFile("host/tags.tsv"));
+    return tags;
+}
+
+LinkedDriver::LinkedDriver() : Driver(PixMain) {}
+
+SDKDriverBaseC& LinkedDriver::Inside() { return *Record()->driver; }
+
+int LinkedDriver::Send(Message message, intptr_t parameter1, const void* parameter2) {
+    const int answer = Ask(message, parameter1, parameter2);
+    return answer < 0 ? ErrorCode(answer) : answer;
+}
+
+void LinkedDriver::Set(const std::string& setting, intptr_t value) {
+    EXPECT_EQ(Send(Message::SetLong, setting, reinterpret_cast<void*>(value)), 0) << setting;
+}
+
+void LinkedDriver::SetText(const std::string& setting, const std::string& text) {
+    EXPECT_EQ(Send(Message::SetText, setting, text.c_str()), 0) << setting;
+}
+
+void LinkedDriver::SetRational(const std::string& setting, int numerator, int denominator) {
+    const int value[] = {numerator, denominator};
+    EXPECT_EQ(Send(Message::SetRational, setting, value), 0) << setting;
+}
+
+void LinkedDriver::Choose(const std::string& settings) {
+    std::istringstream list(settings);
+    for (std::string setting; std::getline(list >> std::ws, setting, ',');) {
+        const size_t equals = setting.find('=');
+        Driver::Set(Tags().Find(setting.substr(0, equals)), setting.substr(equals + 1));
+    }
+}
+
+int LinkedDriver::Get(const std::string& setting) {
+    int value = -1;
+    EXPECT_EQ(Send(Message::GetLong, setting, &value), 0) << setting;
+    return value;
+}

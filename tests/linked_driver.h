@@ -1,0 +1,30 @@
+// The driver that is linked into a test, spoken to as a host does: names of messages and settings come from host/, so
+// that a wrong number in the driver shows.
+#pragma once
+#include "host/driver.h"
+
+class SDKDriverBaseC;
+using host::Message;
+
+const host::TagList& Tags();
+inline int IdOf(const std::string& setting) { return Tags().IdOf(setting); }
+
+class LinkedDriver : public host::Driver {
+public:
+    LinkedDriver(); // made, not started
+    SDKDriverBaseC& Inside();
+
+    // 0 or above: an answer; else the error's code
+    int Send(Message message, intptr_t parameter1 = 0, const void* parameter2 = nullptr);
+    int Send(Message message, const std::string& setting, const void* parameter2 = nullptr) {
+        return Send(message, IdOf(setting), parameter2);
+    }
+    // The driver must take these.
+    void Set(const std::string& setting, intptr_t value);
+    void SetText(const std::string& setting, const std::string& text);
+    void SetRational(const std::string& setting, int numerator, int denominator = 1);
+    void SetResolution(int dpi) { SetRational("XResolution", dpi); }
+    void Choose(const std::string& settings); // "BitsPerSample=8, ScanType=Duplex", as the program `scan` takes them
+    int Get(const std::string& setting);
+    std::string GetText(const std::string& setting) { return Driver::Get(Tags().Find(setting)); }
+};
