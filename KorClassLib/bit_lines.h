@@ -15,7 +15,7 @@ inline void CopyBits(unsigned char* target, int targetBit, const unsigned char* 
 
 // Shifts: positive toward the end, negative toward the start; what becomes free is 0.
 void ShiftBytes(unsigned char* bytes, int shift, int count);
-void ShiftBits(unsigned char* bytes, int shift, int count);                      // count in bytes
+void ShiftBits(unsigned char* bytes, int shift, int count);                     // count in bytes
 void MoveLineBytes(unsigned char* lines, int offset, int lineBytes, int count); // each line from the offset on
 void ShiftLineBits(unsigned char* lines, int bits, int lineBytes, int count);   // each line toward its start
 

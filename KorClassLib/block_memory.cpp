@@ -33,8 +33,12 @@ public:
         m_Total += size;
         return true;
     }
+
 private:
-    struct Block { unsigned char* address; size_t size; };
+    struct Block {
+        unsigned char* address;
+        size_t size;
+    };
     std::mutex m_Lock;
     std::vector<Block> m_Blocks;
     size_t m_Total = 0;

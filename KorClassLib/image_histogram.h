@@ -13,7 +13,7 @@ public:
     unsigned GetBinCount() const { return 1U << m_nBits; }
     const unsigned* GetBins() const { return m_Bins.data(); }
     void CopyBins(void* buffer, unsigned length) const; // length in bytes
-    bool SaveText(const char* path) const;                   // a line for each bin
+    bool SaveText(const char* path) const;              // a line for each bin
 
 private:
     int m_nBits;

@@ -41,8 +41,8 @@ CImageInfo CImageInfo::OnBuffer(int width, int sync, int height, int bps, int sp
     return image;
 }
 
-CImageInfo CImageInfo::OnBufferEx(int width, int sync, int height, int bps, int spp, int rgbOrder,
-                                  BlockMemory pixels, unsigned size) {
+CImageInfo CImageInfo::OnBufferEx(int width, int sync, int height, int bps, int spp, int rgbOrder, BlockMemory pixels,
+                                  unsigned size) {
     CImageInfo image = OnBuffer(width, sync, height, bps, spp, rgbOrder, pixels.get(), size);
     image.m_Pixels = std::move(pixels);
     return image;

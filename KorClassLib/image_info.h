@@ -36,10 +36,10 @@ public:
     // Over pixels of the caller; sync 0: width x bps in whole 4 bytes
     static CImageInfo OnBuffer(int width, int sync, int height, int bps, int spp, int rgbOrder, void* buffer,
                                unsigned size);
-    static CImageInfo OnBufferEx(int width, int sync, int height, int bps, int spp, int rgbOrder,
-                                 BlockMemory pixels, unsigned size); // takes the pixels over
-    static CImageInfo OnHeader(IMAGEINFO& header);                        // works in the caller's header
-    static CImageInfo View(const CImageInfo& image);                      // a header of its own, the same pixels
+    static CImageInfo OnBufferEx(int width, int sync, int height, int bps, int spp, int rgbOrder, BlockMemory pixels,
+                                 unsigned size);         // takes the pixels over
+    static CImageInfo OnHeader(IMAGEINFO& header);       // works in the caller's header
+    static CImageInfo View(const CImageInfo& image);     // a header of its own, the same pixels
     static CImageInfo CopyData(const IMAGEINFO& header); // copies the pixels, not origin and resolution
     ImagePtr CloneFormat() const;                        // same form, resolution and polarity, all 0
     ImagePtr Clone() const;
@@ -78,15 +78,15 @@ public:
     void SetWidth(int width) { m_pHeader->lWidth = width; }
     void SetHeight(int height); // and the size
     void SetSync(int sync);     // and the size
-    int SetBps(int bps);       // and sync and size
+    int SetBps(int bps);        // and sync and size
     void SetSize(unsigned size) { m_pHeader->dwBufferSize = size; }
     void SetRGBOrder(int order) { m_pHeader->lRGBOrder = order; }
-    void SetResolution(int x, int y);                      // y 0: stays
+    void SetResolution(int x, int y);                    // y 0: stays
     void SetWindow(int x, int y, int width, int height); // only a view moves its start
-    void CropCenter(double ratio);                           // the centred part of a view
+    void CropCenter(double ratio);                       // the centred part of a view
 
     // Lines; x: the first pixel column to keep
-    void PackLines(int x = 0);                  // no padding
+    void PackLines(int x = 0);                 // no padding
     void AlignLines(int alignment, int x = 0); // lines of a multiple of so many bytes; throws PixError::NoMemory
     void DeleteLines(int first, int count);
     void FlipVertical(); // a view gets pixels of its own first
@@ -102,7 +102,7 @@ public:
     void FillRect(const ImageArea& area, int red, int green, int blue); // grey takes red; bi-level is set to 0
     void FillOutside(const ImageArea& area, int red, int green, int blue);
     void PadLineTails(int value); // the bytes behind the pixels of 8-bit lines
-    void ShiftLeft(int pixels);  // drops the first columns, lines keep their length
+    void ShiftLeft(int pixels);   // drops the first columns, lines keep their length
     void Paste(const CImageInfo& source, int x, int y);
     int GetMean(const ImageArea& area) const; // of 8-bit samples
 

@@ -9,8 +9,7 @@ unsigned CImageInfoList::GetTotalSize() const {
 }
 
 int CImageInfoList::GetTotalLines() const {
-    return std::accumulate(begin(), end(), 0,
-                           [](auto sum, const ImagePtr& piece) { return sum + piece->GetHeight(); });
+    return std::accumulate(begin(), end(), 0, [](auto sum, const ImagePtr& piece) { return sum + piece->GetHeight(); });
 }
 
 CImageInfoList::Node CImageInfoList::FindPiece(unsigned& offset) {

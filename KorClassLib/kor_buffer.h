@@ -57,13 +57,9 @@ public:
     void AddCounters(const unsigned* counters, unsigned count) { Add(counters, count); }
     void AddCounters(const CUintBuffer& other) { Add(other.GetData(), other.GetCount()); }
     void SetFromBytes(const unsigned char* bytes, unsigned count) { std::copy_n(bytes, Clip(count), GetData()); }
-    void SetFromCounters(const unsigned* counters, unsigned count) {
-        std::copy_n(counters, Clip(count), GetData());
-    }
+    void SetFromCounters(const unsigned* counters, unsigned count) { std::copy_n(counters, Clip(count), GetData()); }
     void ToBytes(unsigned char* bytes, unsigned count) const { std::copy_n(GetData(), Clip(count), bytes); }
-    void ToCounters(unsigned* counters, unsigned count) const {
-        std::copy_n(GetData(), Clip(count), counters);
-    }
+    void ToCounters(unsigned* counters, unsigned count) const { std::copy_n(GetData(), Clip(count), counters); }
     void CopyTo(CUintBuffer& other) const { other = *this; }
 
 private:

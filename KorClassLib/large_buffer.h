@@ -22,8 +22,8 @@ public:
     unsigned GetPointer() const { return m_dwOffset; }
     unsigned GetSize() const { return m_dwSize; }
 
-    void Clear(); // no data, position 0; memory and file are kept for the next page
-    void Reset(); // the same, but gives memory and file space back
+    void Clear();                                    // no data, position 0; memory and file are kept for the next page
+    void Reset();                                    // the same, but gives memory and file space back
     void AttachMemory(void* address, unsigned size); // reads the caller's memory, which stays the caller's
     void SpillToFile(unsigned bytes);                // when so many bytes would not fit into memory
 
@@ -39,8 +39,8 @@ private:
     unsigned char* m_lpPointer = nullptr;
     unsigned m_dwBlockSize = 0; // bytes of address space behind m_lpPointer
     unsigned m_dwCommitted = 0; // of these, bytes that can be used
-    bool m_bReserved = false;        // the block is ours
-    bool m_bFileMode = false;        // the data is in the file
+    bool m_bReserved = false;   // the block is ours
+    bool m_bFileMode = false;   // the data is in the file
     unsigned m_dwOffset = 0;
     unsigned m_dwSize = 0;
     unsigned m_dwLimit = 0x500000;

@@ -7,7 +7,7 @@
 struct ImageRequest {
     CImageInfo* pPage = nullptr; // the image made for it
     int lBps = -1, lSpp = -1, lWord3 = -1, lXResolution = -1, lYResolution = -1, lDither = -1, lWord7 = -1,
-         lWord8 = -1; // -1: not given
+        lWord8 = -1; // -1: not given
 };
 static_assert(sizeof(void*) != 4 || sizeof(ImageRequest) == 36);
 

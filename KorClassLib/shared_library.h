@@ -5,7 +5,7 @@
 
 HMODULE LoadSharedLibrary(const std::string& name); // null: not found, GetLastError tells why
 
-template<class Function> Function FindFunction(HMODULE library, const char* name) { // null without a library, too
+template <class Function> Function FindFunction(HMODULE library, const char* name) { // null without a library, too
     return library ? reinterpret_cast<Function>(GetProcAddress(library, name)) : nullptr;
 }
 

@@ -7,7 +7,7 @@ namespace PixError {
 constexpr int NotReady = -4400, NoPage = -4401, ScannerParameter = -4408, TimedOut = -4410, Jam = -4426,
               CoverOpen = -4429, Lamp = -4430, Hardware = -4431, NoConnection = -4437, WrongState = -4438,
               CommandFailed = -4561, // its sense data tell why
-              DoubleFeed = -4619, Staple = -4707, ScannerMemoryFull = -4708, Skew = -4710, TooManySheets = -4761,
+    DoubleFeed = -4619, Staple = -4707, ScannerMemoryFull = -4708, Skew = -4710, TooManySheets = -4761,
               TooFewSheets = -4762, NoInk = -4791;
 // No failures, but the end of a piece of work
 constexpr int BatchSeparation = -4464, EndOfZone = -4522, EndOfImage = -4700;

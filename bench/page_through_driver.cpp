@@ -1,8 +1,8 @@
 // A page of 300 dpi from the scanner to the host, against a copy of its bytes
 #include "bench/bench.h"
 #include "host/driver.h"
-#include "platform/scanner_testing.h"
 #include "platform/scanner/sheet_image.h"
+#include "platform/scanner_testing.h"
 #include "platform/testing.h"
 #include <algorithm>
 #include <array>
@@ -21,7 +21,9 @@ double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::n
 // What the driver adds to the time that the scanner takes for its picture
 class Scan {
 public:
-    explicit Scan(int samples) : m_Window{.area = {0, 0, 9920, 14028}, .bitsPerPixel = 8 * samples, .colour = samples == 3}, m_Page(size_t(Width) * Length * samples) {
+    explicit Scan(int samples)
+        : m_Window{.area = {0, 0, 9920, 14028}, .bitsPerPixel = 8 * samples, .colour = samples == 3},
+          m_Page(size_t(Width) * Length * samples) {
         platform::Reset();
         m_Driver = std::make_unique<host::Driver>(::PixMain);
         m_Driver->Start();
@@ -58,7 +60,8 @@ public:
             const double start = Now();
             ReadPage();
             const double scanned = Now();
-            platform::SheetImage(platform::Sheet(), platform::Side::Front, m_Window, m_Window.area).Read(m_Page.data(), m_Page.size());
+            platform::SheetImage(platform::Sheet(), platform::Side::Front, m_Window, m_Window.area)
+                .Read(m_Page.data(), m_Page.size());
             const double drawn = Now();
             std::memcpy(target.data(), m_Page.data(), m_Page.size());
             ratio = (scanned - start - (drawn - scanned)) / (Now() - drawn);
@@ -72,7 +75,8 @@ public:
             std::ifstream status("/proc/self/status");
             std::string word;
             int kilobytes = 0;
-            while (status >> word && word != field) {}
+            while (status >> word && word != field) {
+            }
             status >> kilobytes;
             return double(kilobytes) * 1024;
         };
@@ -81,14 +85,14 @@ public:
         ReadPage();
         return (statusOf("VmHWM:") - before) / double(m_Page.size());
     }
+
 private:
     const platform::Window m_Window; // of the same picture
     std::vector<unsigned char> m_Page;
     std::unique_ptr<host::Driver> m_Driver;
 };
 
-[[maybe_unused]] const bool registered[] = {
-    bench::Add("driver.page.grey", 6, [] { return Scan(1).GetRatio(); }),
-    bench::Add("driver.page.colour", 6, [] { return Scan(3).GetRatio(); }),
-    bench::Add("driver.page.memory", 3, [] { return Scan(3).GetPeakPages(); })};
+[[maybe_unused]] const bool registered[] = {bench::Add("driver.page.grey", 6, [] { return Scan(1).GetRatio(); }),
+                                            bench::Add("driver.page.colour", 6, [] { return Scan(3).GetRatio(); }),
+                                            bench::Add("driver.page.memory", 3, [] { return Scan(3).GetPeakPages(); })};
 } // namespace

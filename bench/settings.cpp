@@ -16,6 +16,7 @@ public:
     }
     ~StartedDriver() { PixMain(m_Creation.instance, 0x530, 0, 0); }
     SDK_DRIVERC& operator*() { return static_cast<SDK_DRIVERC&>(*m_Creation.instance->driver); }
+
 private:
     ModuleRecord m_Creation;
 };
@@ -37,7 +38,7 @@ double SetAllDefaults() {
     return bench::Ratio([&] { (*driver).TagSetDefault(0); }, [&] { ReadOften((*driver).MaxPages); });
 }
 
-[[maybe_unused]] const bool registered = bench::Add("settings.read", 20, Read) &&
-                                         bench::Add("settings.defaults", 1, SetAllDefaults);
+[[maybe_unused]] const bool registered =
+    bench::Add("settings.read", 20, Read) && bench::Add("settings.defaults", 1, SetAllDefaults);
 
 } // namespace

@@ -39,8 +39,8 @@ int CountDrivers() {
 bool TakeScanner(SDK_DRIVERC& driver, const std::string& connection) {
     const std::lock_guard lock(g_Drivers.lock);
     g_Drivers.connections.erase(&driver);
-    const bool isFree = std::ranges::none_of(g_Drivers.connections,
-                                             [&](const auto& other) { return other.second == connection; });
+    const bool isFree =
+        std::ranges::none_of(g_Drivers.connections, [&](const auto& other) { return other.second == connection; });
     g_Drivers.connections.emplace(&driver, connection);
     return isFree;
 }

@@ -10,6 +10,7 @@ public:
     explicit ListedDriver(SDK_DRIVERC& driver);
     ListedDriver(const ListedDriver&) = delete;
     ~ListedDriver();
+
 private:
     SDK_DRIVERC& m_Driver;
 };

@@ -1,10 +1,10 @@
 // A driver from its creation to its end
-#include "KorClassLib/scoped_value.h"
-#include "KorClassLib/shared_library.h"
 #include "driver/driver_list.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/text_helpers.h"
+#include "KorClassLib/scoped_value.h"
+#include "KorClassLib/shared_library.h"
 #include "platform/isis.h"
 #include "sdklib/setscan_ini.h"
 #include <algorithm>
@@ -113,8 +113,8 @@ void SDK_DRIVERC::ChooseTransferSize() {
 
 void SDK_DRIVERC::ReadModelLimits() {
     const bool hasBrightness = GetModelLong(1001, 0) || GetModelLong(1101, 0) || GetModelLong(1201, 0);
-    m_BrightnessRange = hasBrightness ? CapabilityRange{true, 1, GetModelLong(4000, 255), GetModelLong(4002, 128)}
-                                      : CapabilityRange{};
+    m_BrightnessRange =
+        hasBrightness ? CapabilityRange{true, 1, GetModelLong(4000, 255), GetModelLong(4002, 128)} : CapabilityRange{};
     const auto largest = [](ResolutionC& tag) {
         const Choice choice = tag.GetChoice();
         return choice.GetRational(choice.GetCount() - 1);
@@ -168,8 +168,7 @@ void SDK_DRIVERC::PrepareDriver() {
     ChooseTransferSize();
     ResetScanState();
     m_NoPageTimer.SetDuration(static_cast<unsigned>(ReadSetscanNumber(*this, "NoPageTimer", 2000)));
-    m_ManualFeedPanelWait.SetLimit(
-        static_cast<unsigned>(ReadSetscanNumber(*this, "ManualFeedPaneWaitTimer", 10000)));
+    m_ManualFeedPanelWait.SetLimit(static_cast<unsigned>(ReadSetscanNumber(*this, "ManualFeedPaneWaitTimer", 10000)));
     const int quality = ReadSetscanNumber(*this, "JPEG_CompressionArgument", 0);
     m_lJpegQuality = quality ? quality : DefaultJpegQuality;
     JpegCompressionFactor = m_lJpegQuality;

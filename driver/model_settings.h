@@ -3,7 +3,10 @@
 #include "sdklib/tags/measurement.h"
 #include <atomic>
 
-struct CapabilityRange { bool supported = false; int minimum = 0, maximum = 0, defaultValue = 0, disabledValue = 0; };
+struct CapabilityRange {
+    bool supported = false;
+    int minimum = 0, maximum = 0, defaultValue = 0, disabledValue = 0;
+};
 
 struct ModelSettings {
     CapabilityRange m_BrightnessRange{true, 1, 255, 128}; // from the model's table
@@ -15,7 +18,7 @@ struct ModelSettings {
     CapabilityRange m_TextEnhancedRange{true, 0, 1, 0};
     CapabilityRange m_SmoothingGrayRange{false, 0, 1, 0};
     CapabilityRange m_SmoothingColorRange{false, 0, 1, 0}; // supported
-    CapabilityRange m_MarginRange{false, -10, 10, 0}; // supported
+    CapabilityRange m_MarginRange{false, -10, 10, 0};      // supported
     CapabilityRange m_BorderMarginRange;
     CapabilityRange m_ScanWaitRange{true, 0, 60, 0};
     CapabilityRange m_EndorserXOffsetRange{true, 0, 65535, 0}; // {true, 0, 300, 150}
@@ -31,13 +34,13 @@ struct ModelSettings {
     int m_lTextEnhancedMode = 1, m_lTextEnhancedBrightness = 128, m_lTextEnhancedContrast = 4;
     int m_lEdgeEmphasisDefault = 1;
     std::atomic<int> m_lJpegQuality = 75;
-    int m_nMarginDefault = 0; // 1
+    int m_nMarginDefault = 0;                                               // 1
     bool m_bDropOutFrontSupported = false, m_bDropOutBackSupported = false; // true
-    bool m_bDropOutPerWindow = false, m_bColorEmphasisPerWindow = false; // true; StartDriver: only on model 150
-    bool m_bColorEmphasisSupported[3]{}; // all true
+    bool m_bDropOutPerWindow = false, m_bColorEmphasisPerWindow = false;    // true; StartDriver: only on model 150
+    bool m_bColorEmphasisSupported[3]{};                                    // all true
     bool m_bGomiEraseSupported = true, m_bNotchEraseSupported = true, m_bDeskewSupported = true;
     bool m_bIncreaseThinLineSupported = false;
-    bool m_bAutoDeskewSupported = false; // true
+    bool m_bAutoDeskewSupported = false;                  // true
     int m_lAutoDeskewDefault = 0, m_lAutoDeskewValue = 0; // 1, 0
     bool m_bEmbossEnhanceSupported = false;
     int m_lEmbossEnhanceDefault = 0, m_lEmbossEnhanceValue = 0;
@@ -45,7 +48,7 @@ struct ModelSettings {
 
     // page
     bool m_bSizeDetectionAvailable = true;
-    bool m_bAutoSizeMethodExSupported = false; // true
+    bool m_bAutoSizeMethodExSupported = false;                    // true
     int m_lAutoSizeMethodDefault = 1, m_lAutoSizeMethodValue = 1; // 2, 1
     bool m_bAutoSizeOptionSupported = false, m_bSpreadSizeAvailable = false;
     int m_lAutoSizeOptionDefault = 0, m_lAutoSizeOptionValue = 0;
@@ -53,9 +56,9 @@ struct ModelSettings {
     bool m_bRotatedPageSizes = false;
     int m_lApplyPageRotation = 0;
     int m_nWindowCountFrontMax = 1, m_nWindowCountBackMax = 1; // 2, 2
-    bool m_bSeveralWindowsAvailable = true; // a side can be scanned in more than one
+    bool m_bSeveralWindowsAvailable = true;                    // a side can be scanned in more than one
     bool m_bDataOrientationSupported = true;
-    bool m_bScanOrientationSupported = true; // false
+    bool m_bScanOrientationSupported = true;                                                            // false
     int m_lScanOrientationDefault = 1, m_lDataOrientationDefault = 1, m_lKorScanOrientationDefault = 1; // third
     bool m_bDuplexOrientationSupported = false;
     int m_lDuplexOrientationDefault = 1, m_lDuplexOrientationValue = 1, m_lFeederAlignmentDefault = 0;
@@ -64,27 +67,27 @@ struct ModelSettings {
     bool m_bReverseScanTypeSupported = true, m_bScanMixtureSupported = false;
     int m_lScanMixtureDefault = 1, m_lScanMixtureValue = 1;
     bool m_bDetectStapleSupported = false, m_bVerifyCountSupported = false; // true
-    bool m_bDetectDoubleFeedThicknessSupported = true; // false
+    bool m_bDetectDoubleFeedThicknessSupported = true;                      // false
     bool m_bDetectDoubleFeedLengthSupported = true, m_bDetectDoubleFeedUltrasonicSupported = true;
     bool m_bBatchPartitionPanel = true, m_bBatchPartitionAuto = true, m_bBatchPartitionPatch = false;
     int m_lMaxTimeDefault = 10; // 1500
-    int m_lReadLineUnit = 1; // 2
+    int m_lReadLineUnit = 1;    // 2
 
     // endorser and barcodes
     bool m_bImprinterAvailable = true; // StartDriver: from INQUIRY page F0
     bool m_bEndorserAddonSupported = true, m_bEndorserBackSlashSupported = true;
     bool m_bEndorserType0Available = false, m_bEndorserType1Available = true;
     bool m_bEndorserFrontAvailable = true, m_bEndorserBackAvailable = true; // true, false
-    int m_lEndorserIncReason = 3, m_lEndorserResetReason = 2; // 3, 0
-    int m_lEndorserIncReason2 = 2, m_lEndorserResetReason2 = 4; // 0, 4
+    int m_lEndorserIncReason = 3, m_lEndorserResetReason = 2;               // 3, 0
+    int m_lEndorserIncReason2 = 2, m_lEndorserResetReason2 = 4;             // 0, 4
     bool m_bBarcodeReaderAvailable = true;
 
     // panel and host
     std::atomic<int> m_lPanelUpdateEnabled = 1;
-    unsigned m_dwPanelFlags = 0; // 26
-    bool m_bPanelBrightness = true, m_bPanelBrightnessPerSide = false; // true, true
-    bool m_bNoPanelChoice = false; // true
-    bool m_bPanelTypeNormal = true, m_bPanelTypeSimple = false; // false, false
+    unsigned m_dwPanelFlags = 0;                                                       // 26
+    bool m_bPanelBrightness = true, m_bPanelBrightnessPerSide = false;                 // true, true
+    bool m_bNoPanelChoice = false;                                                     // true
+    bool m_bPanelTypeNormal = true, m_bPanelTypeSimple = false;                        // false, false
     bool m_bPanelModeNever = true, m_bPanelModeAuto = true, m_bPanelModeAlways = true; // true, false, false
     bool m_bScannerButtonSupported = true, m_bKeyLocked = false;
     bool m_bTwainBatchsepDlgSupported = false; // true

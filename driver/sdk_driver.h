@@ -1,54 +1,83 @@
 // The scanner driver: its state, its settings and all that it does, by theme.
 // A family of models derives from it and overrides single steps.
 #pragma once
-#include "driver/FilterProcess/filter_threads.h"
 #include "driver/driver_list.h"
 #include "driver/driver_locks.h"
-#include "driver/scan/driver_timers.h"
-#include "driver/scan/rescan/heavy_image.h"
+#include "driver/FilterProcess/filter_threads.h"
 #include "driver/host_side/host_state.h"
 #include "driver/model_settings.h"
-#include "driver/scan/page_buffers.h"
-#include "driver/scan/page_sides.h"
 #include "driver/panel/panel_state.h"
 #include "driver/scan/batch_state.h"
-#include "driver/scan/page_state.h"
+#include "driver/scan/driver_timers.h"
 #include "driver/scan/geometry/window_geometry.h"
+#include "driver/scan/page_buffers.h"
+#include "driver/scan/page_sides.h"
+#include "driver/scan/page_state.h"
+#include "driver/scan/rescan/heavy_image.h"
 #include "driver/scsi/connection_state.h"
 #include "driver/scsi/inquiry_info.h"
-#include "sdklib/driver_base.h"
-#include "driver/tagdefs/device_tags.h"
-#include "driver/tagdefs/geometry_tags.h"
-#include "driver/tagdefs/format_tags.h"
-#include "driver/tagdefs/brightness_tags.h"
-#include "driver/tagdefs/feeding_tags.h"
-#include "driver/tagdefs/detection_tags.h"
-#include "driver/tagdefs/gamma_tags.h"
-#include "driver/tagdefs/page_tags.h"
-#include "driver/tagdefs/filter_tags.h"
-#include "driver/tagdefs/colour_tags.h"
-#include "driver/tagdefs/settings_tags.h"
-#include "driver/tagdefs/endorser_tags.h"
-#include "driver/tagdefs/scanner_tags.h"
 #include "driver/tagdefs/barcode_tags.h"
+#include "driver/tagdefs/brightness_tags.h"
+#include "driver/tagdefs/colour_tags.h"
+#include "driver/tagdefs/detection_tags.h"
+#include "driver/tagdefs/device_tags.h"
+#include "driver/tagdefs/endorser_tags.h"
+#include "driver/tagdefs/feeding_tags.h"
+#include "driver/tagdefs/filter_tags.h"
+#include "driver/tagdefs/format_tags.h"
+#include "driver/tagdefs/gamma_tags.h"
+#include "driver/tagdefs/geometry_tags.h"
 #include "driver/tagdefs/host_tags.h"
+#include "driver/tagdefs/page_tags.h"
+#include "driver/tagdefs/scanner_tags.h"
+#include "driver/tagdefs/settings_tags.h"
+#include "sdklib/driver_base.h"
 #include <optional>
 
-struct DeviceListEntry { const char* name; int model; enum Bus : int { Scsi = 1, Usb } bus; };
+struct DeviceListEntry {
+    const char* name;
+    int model;
+    enum Bus : int { Scsi = 1, Usb } bus;
+};
 struct DETECT_BARCODE_INFO;
-struct PaperSizeEntry { const char *name, *width, *length; }; // "8.5in"; empty: in proportion to the other
-struct PageSizeAlias { const char *name, *otherName; };
+struct PaperSizeEntry {
+    const char *name, *width, *length;
+}; // "8.5in"; empty: in proportion to the other
+struct PageSizeAlias {
+    const char *name, *otherName;
+};
 enum class SheetMove { Eject, Load, Position }; // as the scanner numbers them
 enum WindowSide { AllWindows, FrontWindows, BackWindows };
 
 // The groups of settings are bases: a setting is reached by its own name (driver.Window). They are built in this order.
-class SDK_DRIVERC : public SDKDriverBaseC, public HostState, public BatchState, public PageState, public PageSides,
-                    public WindowGeometry, public PanelState, public DriverLocks, public ConnectionState,
-                    public PageBuffers, public FilterThreads, public DriverTimers, public ModelSettings,
-                    public DeviceTags, public GeometryTags, public FormatTags, public BrightnessTags,
-                    public FeedingTags, public DetectionTags, public GammaTags, public PageTags, public FilterTags,
-                    public ColourTags, public SettingsTags, public EndorserTags, public ScannerTags,
-                    public BarcodeTags, public HostTags {
+class SDK_DRIVERC : public SDKDriverBaseC,
+                    public HostState,
+                    public BatchState,
+                    public PageState,
+                    public PageSides,
+                    public WindowGeometry,
+                    public PanelState,
+                    public DriverLocks,
+                    public ConnectionState,
+                    public PageBuffers,
+                    public FilterThreads,
+                    public DriverTimers,
+                    public ModelSettings,
+                    public DeviceTags,
+                    public GeometryTags,
+                    public FormatTags,
+                    public BrightnessTags,
+                    public FeedingTags,
+                    public DetectionTags,
+                    public GammaTags,
+                    public PageTags,
+                    public FilterTags,
+                    public ColourTags,
+                    public SettingsTags,
+                    public EndorserTags,
+                    public ScannerTags,
+                    public BarcodeTags,
+                    public HostTags {
 public:
     SDK_DRIVERC();
     ~SDK_DRIVERC() override;
@@ -82,7 +111,7 @@ public:
 
     // driver/host_side/message_layer.cpp
     bool IsTwainHost() const; // the host has sent PixDrv::GetTwainInfo
-    bool IsNotTwain() const; // the opposite
+    bool IsNotTwain() const;  // the opposite
 
     // driver/FilterProcess/barcode/barcode_library.cpp
     void LoadBarcodeLibrary();
@@ -97,13 +126,13 @@ public:
     virtual std::span<const DeviceListEntry> GetDeviceList() const; // common: empty
     bool IsLanguageAllowed(int languageId);
     void EnableImageSteps(bool available); // without them the settings that need them are off
-    ModelTable CreateModelTable(); // view for the driver's model
+    ModelTable CreateModelTable();         // view for the driver's model
     int GetModelLong(int id, int whenMissing);
     std::string GetModelText(int id, const std::string& whenMissing);
     void NotifyStiDevice();
     void ReleaseStiDevice();
     void ReopenStiDevice(); // then NotifyStiDevice
-    void EndScanAhead(); // joins the scan, drains its last page
+    void EndScanAhead();    // joins the scan, drains its last page
 
     // driver/scan/driver_timer.cpp
     void StartDriverTimer(int milliseconds, bool pollNow = false);
@@ -113,7 +142,7 @@ public:
     // driver/host_side/helper_library.cpp
     void HelperSetExceptionHandler();
     void HelperRestoreBuffer();
-    void HelperSaveBuffer(); // keeps m_bTwainExecBatchSep
+    void HelperSaveBuffer();          // keeps m_bTwainExecBatchSep
     bool HelperIsMultiStartChecked(); // true without the library
 
     // driver/scsi/command_execution.cpp
@@ -122,18 +151,18 @@ public:
     void ExecuteReadData(const SDKCmdC& cdb, SDKCmdC& data, int count = 0); // 0: the whole layout
     void ExecuteWrite(const SDKCmdC& cdb, ConstBytes data);
     void ExecuteWriteData(const SDKCmdC& cdb, const SDKCmdC& data, int count = 0); // 0: the whole layout
-    void RequestSense(SDKCmdC& sense); // inside the failed command's lock
+    void RequestSense(SDKCmdC& sense);                                             // inside the failed command's lock
 
     // driver/scsi/scanner_facts.cpp
-    int TestUnitReady(); // 0 or the code
-    virtual int TestUnitReadyWait(); // 0 or PixError::NotReady after four tries
-    ConstBytes StandardInquiry(); // 400 bytes, the first 36 filled
+    int TestUnitReady();                               // 0 or the code
+    virtual int TestUnitReadyWait();                   // 0 or PixError::NotReady after four tries
+    ConstBytes StandardInquiry();                      // 400 bytes, the first 36 filled
     virtual InquiryInfo Inquiry(bool refresh = false); // page F0, cached
     virtual int GetMaxTransferLength(int hostAdapter); // bytes a command
     bool IsStiConnection() const;
-    std::optional<ServiceInfo> ReadServiceInfo(); // none: failed; fills m_abServiceData
+    std::optional<ServiceInfo> ReadServiceInfo();  // none: failed; fills m_abServiceData
     bool SendServiceInfo(const ServiceInfo& info); // counters and lamp times only
-    int ReadDiagnosticErrorCode(); // scanner's code; negative: failed
+    int ReadDiagnosticErrorCode();                 // scanner's code; negative: failed
     std::string GetHardwareErrorText(int code);
 
     // driver/scsi/scan_commands.cpp
@@ -141,14 +170,14 @@ public:
     virtual void SetDefaultWindow();
     virtual void SendInitialSettings(); // ModeSelect, then SetDefaultWindow
     virtual void SetWindow(bool back, int samples = 0, int bits = 0, int xResolution = 0, int yResolution = 0,
-        int biLevelMode = 0);
+                           int biLevelMode = 0);
     virtual void DefineScanMode(bool batch, int samples = 0, int bits = 0);
     virtual void ObjectPosition(SheetMove move);
     virtual void ScanCommand(bool bothSides, bool front); // SCAN
     virtual void StopBatch();
     int ReadImageData(Bytes destination); // 0 or the code; inverts 1-bit data
-    bool GetReadPaperCheck(); // paper lies in the feeder
-    bool ProbeObjectPosition(); // false only for PixError::NoPage
+    bool GetReadPaperCheck();             // paper lies in the feeder
+    bool ProbeObjectPosition();           // false only for PixError::NoPage
 
     // driver/scan/scan_steps.cpp
     void ScanPageStartProc(int flags);
@@ -156,10 +185,10 @@ public:
     void ScanReadDataProc(int flags); // sends one block
     void PreScanPageStart(int flags);
     bool ScanPageStartEnd(); // true: the page start ends here
-    void StopScanner(); // the scanner's half of SetScanStop: the page loop goes on
+    void StopScanner();      // the scanner's half of SetScanStop: the page loop goes on
 
     // driver/scan/batch.cpp
-    void BuildBatchScanSize(); // once a batch: areas of all windows
+    void BuildBatchScanSize();           // once a batch: areas of all windows
     void CheckElapsedTime(int procCode); // PixError::NoPage shortly after a cancel
     void ResetPageState();
     void ScanCancelCommon(); // scanner, state and panel after a cancel
@@ -168,21 +197,21 @@ public:
     void PageScan(int procCode);
     enum class AfterError { None, Finish, Repeat, JudgeAgain };
     AfterError ScanErrProc(int error); // throws what ends the page
-    void SetScanAhead(); // loads a sheet, starts its scan
+    void SetScanAhead();               // loads a sheet, starts its scan
 
     // driver/scan/feed_and_read.cpp
-    void InitializeScanner(); // ready, eject; gives up quietly after ten tries
+    void InitializeScanner();  // ready, eject; gives up quietly after ten tries
     void InitializeVariable(); // sides, latches, page buffers, scanner state
-    void CheckSheetLost(); // throws what took the fed sheet out of the scanner
+    void CheckSheetLost();     // throws what took the fed sheet out of the scanner
     void FeedPage(bool waitOnPanel = false, bool firstLoad = false);
-    void ScanConditionSetup(); // unit, windows, scan mode
-    void PageProcessingSet(bool bothSides, bool front); // SCAN; marks the sides in process
-    int ReadRound(SDKMsgDataC& data, int wanted); // 0 goes on; else the ending code
+    void ScanConditionSetup();                                                       // unit, windows, scan mode
+    void PageProcessingSet(bool bothSides, bool front);                              // SCAN; marks the sides in process
+    int ReadRound(SDKMsgDataC& data, int wanted);                                    // 0 goes on; else the ending code
     virtual TranStatus ReadTransferByteCalc(int budget, const ImageForm& form = {}); // lines and bytes a read
-    virtual int GetByteSync(const ImageForm& form = {}); // bytes a line of one plane
+    virtual int GetByteSync(const ImageForm& form = {});                             // bytes a line of one plane
     virtual int GetSyncFromWidth(int width, bool keepPixelBytes, int samples = 0, int bits = 0) = 0; // the same
     void DataErase(FrontBackFlags sides);
-    bool EraseLostPages(); // another thread has met a jam since the last step
+    bool EraseLostPages();    // another thread has met a jam since the last step
     bool IsDataEraseNeeded(); // page settings differ from last time
     void DataEraseIfChanged();
     int WaitForPaper(int interval); // PanelStatus bits
@@ -193,18 +222,18 @@ public:
 
     // driver/scan/windows_and_sides.cpp
     const WindowFormat& GetWindowFormat() const { return m_WindowFormat.of(m_bKor_Front); }
-    bool IsFirstScanSide(); // also true for one side
+    bool IsFirstScanSide();                          // also true for one side
     void InitializePage(bool bothSides, bool front); // upper and lower offset of the side
-    CPageImageBuffer& GetPageImageBuffer(); // front, unless only the back is complete
-    bool HasMultipleWindows(); // window counts of the tags
-    bool IsMultiWindowMode() const; // window counts of the model
-    bool IsFrontBackSameSetting(); // kept in m_bSidesShareSettings
-    bool IsUniformScanSetting(); // one scan setting serves all windows
-    bool IsNoPageDetection(); // no size, spread or direction detection
+    CPageImageBuffer& GetPageImageBuffer();          // front, unless only the back is complete
+    bool HasMultipleWindows();                       // window counts of the tags
+    bool IsMultiWindowMode() const;                  // window counts of the model
+    bool IsFrontBackSameSetting();                   // kept in m_bSidesShareSettings
+    bool IsUniformScanSetting();                     // one scan setting serves all windows
+    bool IsNoPageDetection();                        // no size, spread or direction detection
     bool IsPageRotationOn();
     virtual int GetDuplexType() { return EachLine; }
     int ImageCountToPageCount(int images, bool bothSides); // sheets, rounded up
-    void CountPage(); // the two page counters, unless re-sampled
+    void CountPage();                                      // the two page counters, unless re-sampled
     void IncrementPageCounters();
     void RefreshSide() { FrontBack.GetLong(0); } // reading it sets the side in work
     void MarkSidesInProcess(bool bothSides, bool front);
@@ -212,30 +241,30 @@ public:
     void LogWindowGeometry(const char* title);
 
     // driver/scan/geometry/paper_size.cpp
-    virtual PaperSizeInfo GetPaperSize(bool asFed = false); // inches
-    PaperPixels GetPaperSizePixels(int resolution = 0, bool asFed = false); // family's body is the same
+    virtual PaperSizeInfo GetPaperSize(bool asFed = false);                          // inches
+    PaperPixels GetPaperSizePixels(int resolution = 0, bool asFed = false);          // family's body is the same
     virtual std::span<const PaperSizeEntry> GetPaperSizeTable() const { return {}; } // where paper and page differ
     virtual std::span<const PageSizeAlias> GetPageSizeAliasTable() const { return {}; }
     bool GetPaperSizeByName(const std::string& name, Rational& width, Rational& length); // false: as large as its page
     bool FindModelPaperSize(const std::string& name, Rational& width, Rational& length);
-    const char* MapPageSizeAlias(const std::string& name); // null: none
+    const char* MapPageSizeAlias(const std::string& name);                         // null: none
     virtual void SetPageSizeLimits(RationalLimits& width, RationalLimits& length); // fills both, writes no member
 
     // driver/scan/geometry/scan_field.cpp: delivered image and scanned area
     ImageTerritoryInfo ImageTerritory(const PaperPixels& paper, int resolution = 0, bool asFed = false);
     ImageTerritoryInfo ImageTerritoryPLUS_Margin(const PaperPixels& paper, int marginMm, int resolution = 0,
-        int resolution2 = 0, bool asFed = false); // clipped to the scanner
-    virtual int GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper,
-        const WindowPixels& window, int resolution, bool asFed, int resolution2); // call it first
-    virtual int GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper,
-        const WindowPixels& window, int resolution, bool asFed, int resolution2);
+                                                 int resolution2 = 0, bool asFed = false); // clipped to the scanner
+    virtual int GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
+                                 int resolution, bool asFed, int resolution2); // call it first
+    virtual int GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
+                                  int resolution, bool asFed, int resolution2);
     int GetDeskewMargin() { return Deskew != 0 ? 10 : 0; } // millimetres around a page that will be set straight
 
     // driver/scan/geometry/scan_area.cpp
-    void RestoreScanArea(int window); // area back into the inch tags
-    void ApplyDetectedArea(); // rescales it, then RestoreScanArea
+    void RestoreScanArea(int window);        // area back into the inch tags
+    void ApplyDetectedArea();                // rescales it, then RestoreScanArea
     int GetImageRotation(bool useDetection); // degrees
-    int GetScanOrientation(); // DataOrientation with 2 and 4 exchanged
+    int GetScanOrientation();                // DataOrientation with 2 and 4 exchanged
     void SetScanOrientation(int code);
     int MapBackSideOrientation(int code); // DuplexOrientation on the back
     virtual int GetInquiryWidthPixels(int resolution = 0);
@@ -245,7 +274,7 @@ public:
     virtual Rational GetMaxLengthInches();
     int GetCenteredOffset(int width, int offset, int resolution);
     void GetScanInfo(ADDONINFO& info); // all fields but font and text
-    bool IsAutoFeedMode(); // ManualFeedEx is 3
+    bool IsAutoFeedMode();             // ManualFeedEx is 3
 
     // driver/panel/stop_and_options.cpp
     void CheckPanelStop(int reason); // panel and scanner keys; PixError::NoPage, PixError::Cancelled or ScanStop
@@ -261,13 +290,13 @@ public:
     void MeasureAheadonpagescanByScanReadData();  // throws Cancelled while the driver ends
 
     // driver/scan/batch_separation.cpp
-    int HandleBatchSepNo(int number); // 0 asks CheckBatchSepRequest
+    int HandleBatchSepNo(int number);                    // 0 asks CheckBatchSepRequest
     bool CheckBatchSepRequest(int* panelBits = nullptr); // accepted now? bits in and out
-    bool TwainExecBatchSep(bool duringRead); // PixError::EndOfZone after a flush
-    void BatchSeparationByCaseColorMode(int mode); // a separator page; 100: data only
+    bool TwainExecBatchSep(bool duringRead);             // PixError::EndOfZone after a flush
+    void BatchSeparationByCaseColorMode(int mode);       // a separator page; 100: data only
 
     // driver/scan/image_data.cpp
-    DataMsgPtr AllocateReadBuffer(); // 1 MiB
+    DataMsgPtr AllocateReadBuffer();                        // 1 MiB
     DataMsgPtr AllocateBlockBuffer(CPageImageBuffer& page); // next whole lines, 64 KiB
     // Leaves the part to send
     void WritePageData(DataMsgPtr& data, bool last, bool writeFront, bool writeBack, int splitMode = 0);
@@ -285,25 +314,25 @@ public:
 
     // driver/scan/queue_traffic.cpp
     void PutBuffer(SDKQueueC& queue, MsgPtr message); // m_qScan: PixError::Cancelled once the filter thread died
-    MsgPtr GetBuffer(SDKQueueC& queue); // waits without end
-    void PutThreadMessage(MsgPtr message); // behind the page's data, from either worker
-    bool IsTextPutIntoImage(); // what the imprinter prints stands in the image of this side too
+    MsgPtr GetBuffer(SDKQueueC& queue);               // waits without end
+    void PutThreadMessage(MsgPtr message);            // behind the page's data, from either worker
+    bool IsTextPutIntoImage();                        // what the imprinter prints stands in the image of this side too
     void GetEndorserString(FilterParameter* page = nullptr); // once a page; null: into m_qScan
 
     // driver/FilterProcess/filter_messages.cpp
-    bool HandleFilterMessage(SDKMsgC& message, FilterParameter& parameter); // true: stored, drop it
-    bool ApplyForwardTag(SDKMsgTagLongC& message, FilterParameter& parameter); // true: stored, drop it
+    bool HandleFilterMessage(SDKMsgC& message, FilterParameter& parameter);              // true: stored, drop it
+    bool ApplyForwardTag(SDKMsgTagLongC& message, FilterParameter& parameter);           // true: stored, drop it
     void ApplyForwardRational(const SDKMsgTagRatC& message, FilterParameter& parameter); // stored and passed on
     bool DeleteMessage(MsgPtr& message); // true: it carried another one, which waits in m_qExtInfo now
     void PutExtraQueueFromExtInfoQueue();
-    void SendImageParameter(const FilterParameter& parameter); // description tags into m_qExtra
+    void SendImageParameter(const FilterParameter& parameter);              // description tags into m_qExtra
     void SendImageData1M(ImagePtr image, const FilterParameter& parameter); // null: nothing
 
     // driver/FilterProcess/pipeline.cpp
     FilterContext& GetFilterContext(); // of this thread
     void BeginFilterProcess(FilterParameter& parameter);
     void EndFilterProcess();
-    ImagePtr PreFilterBlock(ImagePtr image, FilterParameter& parameter); // polarity
+    ImagePtr PreFilterBlock(ImagePtr image, FilterParameter& parameter);     // polarity
     ImagePtr BlockFilterProcess(ImagePtr block, FilterParameter& parameter); // PixError::NoMemory when a step fails
     ImagePtr PageFilterProcess(ImagePtr page, FilterParameter& parameter);
     ImagePtr CreateImageInfoFromMessage(SDKMsgDataC& data, const FilterParameter& parameter); // null without a line
@@ -311,18 +340,18 @@ public:
 
     // driver/FilterProcess/page_steps.cpp
     ImagePtr FLTRowWindow(ImagePtr image, FilterParameter& parameter, int flags); // cuts the page out
-    ImagePtr FLTFinish(ImagePtr image, FilterParameter& parameter, int flags); // final width, packed lines
+    ImagePtr FLTFinish(ImagePtr image, FilterParameter& parameter, int flags);    // final width, packed lines
 
     // driver/scan/prescan_and_blank_skip.cpp
-    void PreScanFunction(int procCode); // panel prescan, when TagPreScan is on
+    void PreScanFunction(int procCode);  // panel prescan, when TagPreScan is on
     void PrepareBlankSkip(int procCode); // feeds when blank skip is off
 
     // driver/scan/rescan/re_sampling.cpp
     HEAVYIMAGEINFO GetHeavistImageMulti(); // all windows merged
     virtual HEAVYIMAGEINFO MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second);
     void DumpHeavyImageInfo(const HEAVYIMAGEINFO& info); // log
-    bool GetReSamplingAutoSizeOnly(int window = 0); // 0: the current one
-    virtual bool IsImageAnalysable() { return false; } // the normal image will do
+    bool GetReSamplingAutoSizeOnly(int window = 0);      // 0: the current one
+    virtual bool IsImageAnalysable() { return false; }   // the normal image will do
     virtual bool IsImageAutoSize() { return false; }
     virtual bool IsImageBlankSkip() { return false; }
 
@@ -334,33 +363,33 @@ public:
     bool DestroyScanPanel();
     int ShowScanPanel(int showCommand, bool place);
     void SendSettingsToPanel(int tagId, int flags = 23); // 0: all tags
-    void SyncTagValueSets(SDKTagBaseC& tag); // live values and scan copy alike
-    int WaitOnPanel(int interval); // PanelStatus bits
+    void SyncTagValueSets(SDKTagBaseC& tag);             // live values and scan copy alike
+    int WaitOnPanel(int interval);                       // PanelStatus bits
 
     // driver/scsi/panel_commands.cpp
-    virtual PanelReadRecord GetReadPanel(); // sets the key flags
+    virtual PanelReadRecord GetReadPanel();                              // sets the key flags
     void NotePanelKeys(const char* reader, bool startKey, bool stopKey); // as this reading of the panel found them
-    virtual OperationPanelRecord ReadOperationPanel() { return {}; } // hold m_csPanelValue until sent
+    virtual OperationPanelRecord ReadOperationPanel() { return {}; }     // hold m_csPanelValue until sent
     virtual void SendOperationPanel(const OperationPanelRecord&) {}
-    int ExchangePanelValue(int startLed); // answers the value before, as the next one
-    int ExchangePanelField(int OperationPanelRecord::* field, int value); // all others are sent as they were read
+    int ExchangePanelValue(int startLed);                                // answers the value before, as the next one
+    int ExchangePanelField(int OperationPanelRecord::*field, int value); // all others are sent as they were read
     virtual int SetScanModeFlags(int /*value*/, bool /*query*/) { return 0; } // MF bit of the scan mode
-    void SendPanelSetting(int item, int value, int counter = 0); // counter only for item 0x1000000
+    void SendPanelSetting(int item, int value, int counter = 0);              // counter only for item 0x1000000
     void SetLockKey(int keys);
     void SetUnlockKey(int keys); // tries twice
-    int GetStartButtonColor(); // 0 none, 1 idle, 2 waiting
+    int GetStartButtonColor();   // 0 none, 1 idle, 2 waiting
     void SetStartButtonColor(int colour);
 
     // driver/scsi/imprinter.cpp
-    void LoadEndorserCounters(); // registry to scanner; not during a scan
-    void SaveEndorserCounters(); // scanner to registry
+    void LoadEndorserCounters();                                        // registry to scanner; not during a scan
+    void SaveEndorserCounters();                                        // scanner to registry
     virtual void DefineImprinter(int /*counter1*/, int /*counter2*/) {} // PixError::Parameter: text cannot be printed
-    virtual std::string GetImprinterFormat() { return {}; } // text in the scanner
-    std::string ReadImprinterData(); // text last printed
+    virtual std::string GetImprinterFormat() { return {}; }             // text in the scanner
+    std::string ReadImprinterData();                                    // text last printed
 
     // driver/scsi/endorser_counters.cpp
     bool GetEndorserCounterDigits(int& count, int& counter1, int& counter2); // preload both; values, not digits
-    int SetEndorserCounters(int counter1, int counter2); // 0 or the code
+    int SetEndorserCounters(int counter1, int counter2);                     // 0 or the code
     Choice GetEndorserOrientationChoice();
     Choice GetEndorserTimingChoice();
     virtual Choice GetEndorserIncReasonChoice(int defaultValue);
@@ -368,17 +397,19 @@ public:
     Choice GetPatchOrientationChoice();
 
     // driver/tagdefs/driver_tags.cpp
-    template<class Value> void SetAllWindows(MemberTag<Value>& tag, int index, const std::type_identity_t<Value>& value,
-        WindowSide side = AllWindows);
-    template<class Value> void WriteAllWindows(MemberTag<Value>& tag, int index,
-        const std::type_identity_t<Value>& value, WindowSide side = AllWindows); // without the enable rule
+    template <class Value>
+    void SetAllWindows(MemberTag<Value>& tag, int index, const std::type_identity_t<Value>& value,
+                       WindowSide side = AllWindows);
+    template <class Value>
+    void WriteAllWindows(MemberTag<Value>& tag, int index, const std::type_identity_t<Value>& value,
+                         WindowSide side = AllWindows);             // without the enable rule
     int GetOnSide(MemberTag<int>& tag, int index, WindowSide side); // what a front or back view reads
-    int GetFrontWindowIndex(SDKTagBaseC& tag); // 0: no value for each window
+    int GetFrontWindowIndex(SDKTagBaseC& tag);                      // 0: no value for each window
     int GetBackWindowIndex(SDKTagBaseC& tag);
-    std::string GetTagName(int id); // empty: unknown
+    std::string GetTagName(int id);          // empty: unknown
     void SwapWindows(int first, int second); // PixDrv::SwapWindows
-    void SpreadBrightnessToWindows(); // when a preference or dialog is saved
-    void StoreFrontWindowBrightness(); // when a preference is loaded
+    void SpreadBrightnessToWindows();        // when a preference or dialog is saved
+    void StoreFrontWindowBrightness();       // when a preference is loaded
 
     // driver/scsi/table_transfers.cpp
     int SendGammaData(int tagId); // 0 or the code

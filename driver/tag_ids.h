@@ -4,12 +4,21 @@
 
 namespace TagId {
 enum : int {
-    PageSize = 1294, EndorserString = 1411, EndorserIncStart = 1412, WindowCountBack = 1707, WindowCountFront = 1708,
-    LastPageSide = 1791, ScannerPanelCounter = 1846, ScannerTotalCounter = 1847, LastPageEndorser = 5086,
-    EndorserIncStart2 = 5332, TwainScanMode = 5363,
+    PageSize = 1294,
+    EndorserString = 1411,
+    EndorserIncStart = 1412,
+    WindowCountBack = 1707,
+    WindowCountFront = 1708,
+    LastPageSide = 1791,
+    ScannerPanelCounter = 1846,
+    ScannerTotalCounter = 1847,
+    LastPageEndorser = 5086,
+    EndorserIncStart2 = 5332,
+    TwainScanMode = 5363,
     // Between the threads only
     ProcessThisPage = 2099, // 0: the filters leave the page as it is
     CarriedMessage = 2157,  // a message for the host, behind the page
-    ForwardTags = 2169, AddonInfo = 2174
+    ForwardTags = 2169,
+    AddonInfo = 2174
 };
 }

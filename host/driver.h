@@ -36,20 +36,20 @@ public:
     Driver(const Driver&) = delete;
 
     void Start(); // finds the scanner
-    int End(); // the driver's answer; the destructor ends a driver that is left
+    int End();    // the driver's answer; the destructor ends a driver that is left
     InstanceRecord* Record() const { return m_Record; }
     void SetNextModule(const ModuleRecord& module);
 
     int Send(Message message, intptr_t parameter1 = 0, const void* parameter2 = nullptr); // throws the driver's errors
-    int Ask(Message message, intptr_t parameter1 = 0, const void* parameter2 = nullptr); // answers them
-    int Check(int answer); // throws when it is an error
-    static int ErrorCode(int answer); // 0: none
+    int Ask(Message message, intptr_t parameter1 = 0, const void* parameter2 = nullptr);  // answers them
+    int Check(int answer);                                                                // throws when it is an error
+    static int ErrorCode(int answer);                                                     // 0: none
 
     bool Has(const TagFacts& tag);
     std::string Get(const TagFacts& tag);
     int GetLong(const TagFacts& tag);
     void Set(const TagFacts& tag, const std::string& value); // the text that a user reads in a choice
-    std::string Allowed(const TagFacts& tag); // "Off, On", "0 to 255", or nothing when any text will do
+    std::string Allowed(const TagFacts& tag);                // "Off, On", "0 to 255", or nothing when any text will do
 
 private:
     struct Choices;

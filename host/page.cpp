@@ -5,8 +5,16 @@
 namespace host {
 
 namespace {
-enum TagId { ImageWidth = 256, ImageLength = 257, BitsPerSample = 258, PhotoMetric = 262,
-             SamplesPerPixel = 277, XResolution = 282, YResolution = 283, LastPageSide = 1791 };
+enum TagId {
+    ImageWidth = 256,
+    ImageLength = 257,
+    BitsPerSample = 258,
+    PhotoMetric = 262,
+    SamplesPerPixel = 277,
+    XResolution = 282,
+    YResolution = 283,
+    LastPageSide = 1791
+};
 constexpr int NoPaper = 1;
 } // namespace
 
@@ -16,7 +24,8 @@ std::string Page::Describe() const {
            " bit, " + std::to_string(std::lround(xResolution)) + " dpi";
 }
 
-PageReader::PageReader(Driver& driver) : m_Driver(driver), m_Next(driver, [this](const Told& told) { Describe(told.tag, told.number); }) {}
+PageReader::PageReader(Driver& driver)
+    : m_Driver(driver), m_Next(driver, [this](const Told& told) { Describe(told.tag, told.number); }) {}
 
 void PageReader::Describe(int tag, double value) {
     switch (tag) {

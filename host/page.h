@@ -7,7 +7,7 @@ namespace host {
 struct Page {
     int width = 0, length = 0;
     int samples = 1, bits = 8; // a pixel; bits of a sample
-    int photometric = 0; // 0: 0 is white, 1: 0 is black, 2: red, green and blue
+    int photometric = 0;       // 0: 0 is white, 1: 0 is black, 2: red, green and blue
     double xResolution = 0, yResolution = 0;
     bool back = false;
     std::vector<unsigned char> data;

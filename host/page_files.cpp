@@ -48,6 +48,7 @@ public:
         }
         WritePixels(page, m_Folder + name + m_Extension);
     }
+
 private:
     virtual void WritePixels(const Page& page, const std::string& path) = 0;
     std::string m_Folder;
@@ -57,13 +58,14 @@ private:
 class PngFiles : public SeparateFiles {
 public:
     explicit PngFiles(std::string folder) : SeparateFiles(std::move(folder), "png") {}
+
 private:
     void WritePixels(const Page& page, const std::string& path) override {
         File file = CreateFile(path);
         png_structp png = png_create_write_struct(
-            PNG_LIBPNG_VER_STRING, const_cast<std::string*>(&path), [](png_structp self, png_const_charp) {
-                Fail(*static_cast<const std::string*>(png_get_error_ptr(self)));
-            }, [](png_structp, png_const_charp) {});
+            PNG_LIBPNG_VER_STRING, const_cast<std::string*>(&path),
+            [](png_structp self, png_const_charp) { Fail(*static_cast<const std::string*>(png_get_error_ptr(self))); },
+            [](png_structp, png_const_charp) {});
         png_infop info = png ? png_create_info_struct(png) : nullptr;
         const auto destroy = [&](void*) { png_destroy_write_struct(&png, &info); };
         const std::unique_ptr<void, decltype(destroy)> owner(&png, destroy);
@@ -88,6 +90,7 @@ private:
 class PnmFiles : public SeparateFiles {
 public:
     explicit PnmFiles(std::string folder) : SeparateFiles(std::move(folder), "pnm") {}
+
 private:
     void WritePixels(const Page& page, const std::string& path) override {
         File file = CreateFile(path);
@@ -140,6 +143,7 @@ public:
         }
         if (!TIFFWriteDirectory(m_Tiff.get())) Fail(m_Path); // the pages so far stay readable whatever comes
     }
+
 private:
     void Open() { // with the first page: a scan without any leaves the file of the scan before
         TIFFSetWarningHandler(nullptr);
@@ -147,7 +151,7 @@ private:
         m_Tiff.reset(TIFFOpen(m_Path.c_str(), "w"));
         if (!m_Tiff) Fail(m_Path);
     }
-    template<class Value> void Set(uint32_t field, Value value) { TIFFSetField(m_Tiff.get(), field, value); }
+    template <class Value> void Set(uint32_t field, Value value) { TIFFSetField(m_Tiff.get(), field, value); }
     std::string m_Path;
     std::unique_ptr<TIFF, void (*)(TIFF*)> m_Tiff;
 };

@@ -25,14 +25,22 @@ struct Options {
     bool listTags = false, help = false;
 };
 
-struct UsageError : std::runtime_error { using runtime_error::runtime_error; };
+struct UsageError : std::runtime_error {
+    using runtime_error::runtime_error;
+};
 
 Options ReadOptions(int count, char** words) {
     Options options;
     for (int i = 1; i < count; ++i) {
         const std::string word = words[i];
-        if (word == "--help") { options.help = true; continue; }
-        if (word == "--tags") { options.listTags = true; continue; }
+        if (word == "--help") {
+            options.help = true;
+            continue;
+        }
+        if (word == "--tags") {
+            options.listTags = true;
+            continue;
+        }
         if (word != "--sheets" && word != "--out" && word != "--model" && word != "--connection" && word != "--set" &&
             word != "--format")
             throw UsageError("Unknown option " + word);
@@ -46,8 +54,10 @@ Options ReadOptions(int count, char** words) {
             if (equals == std::string::npos) throw UsageError("--set needs Tag=value, not \"" + value + "\"");
             options.settings.emplace_back(value.substr(0, equals), value.substr(equals + 1));
         } else {
-            (word == "--out" ? options.out : word == "--model" ? options.model :
-             word == "--connection" ? options.connection : options.format) = value;
+            (word == "--out"          ? options.out
+             : word == "--model"      ? options.model
+             : word == "--connection" ? options.connection
+                                      : options.format) = value;
         }
     }
     return options;
@@ -59,8 +69,9 @@ void StartScanner(Driver& driver, const TagFacts& device, const Options& options
     const std::string present = driver.Get(device), on = " on ";
     const size_t border = present.rfind(on);
     const std::string model = options.model.empty() ? present.substr(0, border) : options.model;
-    const std::string connection = !options.connection.empty() ? options.connection
-                                   : border == std::string::npos ? "" : present.substr(border + on.size());
+    const std::string connection = !options.connection.empty()   ? options.connection
+                                   : border == std::string::npos ? ""
+                                                                 : present.substr(border + on.size());
     const std::string wanted = model + on + connection;
     const bool isChosen = !options.model.empty() || !options.connection.empty();
     if (isChosen) driver.Set(device, wanted);

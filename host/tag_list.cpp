@@ -29,7 +29,8 @@ TagList::TagList(const std::string& file) {
         std::getline(cells, type, '\t');
         std::getline(cells, id, '\t');
         const int value = std::atoi(id.c_str());
-        if (value != 0) (std::ranges::count(Addresses, name) ? m_Addresses : m_Tags).push_back({name, NumberForHosts(value)});
+        if (value != 0)
+            (std::ranges::count(Addresses, name) ? m_Addresses : m_Tags).push_back({name, NumberForHosts(value)});
     }
 }
 

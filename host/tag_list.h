@@ -15,7 +15,7 @@ public:
     explicit TagList(const std::string& file);
     const std::vector<TagFacts>& Reachable() const { return m_Tags; } // in the driver's order
     const TagFacts& Find(const std::string& name) const; // whatever its case; throws a message with what is near
-    int IdOf(const std::string& name) const; // also of a setting that holds an address
+    int IdOf(const std::string& name) const;             // also of a setting that holds an address
 private:
     std::vector<TagFacts> m_Tags, m_Addresses;
 };

@@ -161,7 +161,7 @@ void InquireAdapter(SRB_HAInquiry& request) {
     const platform::AspiAdapter& adapter = bus.adapter;
     request.HA_Count = static_cast<BYTE>(bus.Adapters());
     request.HA_SCSI_ID = bus.HasAdapter(request.SRB_HaId) ? OwnId : NoAdapter;
-    const auto copyText = [](const std::string& text, char (&field)[16]) {
+    const auto copyText = [](const std::string& text, char(&field)[16]) {
         std::fill(std::begin(field), std::end(field), ' ');
         text.copy(field, sizeof field);
     };
@@ -176,26 +176,19 @@ DWORD SendAspiCommand(void* request) {
     auto& header = *static_cast<SRB_Header*>(request);
     header.SRB_Status = SS_PENDING;
     switch (header.SRB_Cmd) {
-        case SC_HA_INQUIRY:
-            InquireAdapter(*static_cast<SRB_HAInquiry*>(request));
-            break;
-        case SC_EXEC_SCSI_CMD:
-            Execute(*static_cast<SRB_ExecSCSICmd*>(request));
-            return SS_PENDING; // its block may belong to another command by now
-        case SC_ABORT_SRB:
-            Abort(*static_cast<SRB_Abort*>(request));
-            break;
-        case SC_GETSET_TIMEOUTS: {
-            const std::lock_guard guard(TheBus().lock);
-            TheBus().timeout = static_cast<SRB_GetSetTimeouts*>(request)->SRB_Timeout;
-            header.SRB_Status = SS_COMP;
-            break;
-        }
-        case SC_RESCAN_SCSI_BUS:
-            header.SRB_Status = SS_COMP;
-            break;
-        default:
-            header.SRB_Status = SS_INVALID_CMD;
+    case SC_HA_INQUIRY: InquireAdapter(*static_cast<SRB_HAInquiry*>(request)); break;
+    case SC_EXEC_SCSI_CMD:
+        Execute(*static_cast<SRB_ExecSCSICmd*>(request));
+        return SS_PENDING; // its block may belong to another command by now
+    case SC_ABORT_SRB: Abort(*static_cast<SRB_Abort*>(request)); break;
+    case SC_GETSET_TIMEOUTS: {
+        const std::lock_guard guard(TheBus().lock);
+        TheBus().timeout = static_cast<SRB_GetSetTimeouts*>(request)->SRB_Timeout;
+        header.SRB_Status = SS_COMP;
+        break;
+    }
+    case SC_RESCAN_SCSI_BUS: header.SRB_Status = SS_COMP; break;
+    default: header.SRB_Status = SS_INVALID_CMD;
     }
     return header.SRB_Status;
 }

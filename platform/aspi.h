@@ -62,9 +62,10 @@ using SRB_RescanPort = SRB_Header;
 
 static_assert(sizeof(SRB_HAInquiry) == 60 && offsetof(SRB_HAInquiry, HA_SCSI_ID) == 9 &&
               offsetof(SRB_HAInquiry, HA_Identifier) == 26 && offsetof(SRB_HAInquiry, HA_Unique) == 42);
-static_assert(sizeof(void*) != 4 || (sizeof(SRB_ExecSCSICmd) == 96 && offsetof(SRB_ExecSCSICmd, SRB_BufLen) == 12 &&
-              offsetof(SRB_ExecSCSICmd, SRB_SenseLen) == 20 && offsetof(SRB_ExecSCSICmd, SRB_PostProc) == 24 &&
-              offsetof(SRB_ExecSCSICmd, CDBByte) == 48 && offsetof(SRB_ExecSCSICmd, SenseArea) == 64));
+static_assert(sizeof(void*) != 4 ||
+              (sizeof(SRB_ExecSCSICmd) == 96 && offsetof(SRB_ExecSCSICmd, SRB_BufLen) == 12 &&
+               offsetof(SRB_ExecSCSICmd, SRB_SenseLen) == 20 && offsetof(SRB_ExecSCSICmd, SRB_PostProc) == 24 &&
+               offsetof(SRB_ExecSCSICmd, CDBByte) == 48 && offsetof(SRB_ExecSCSICmd, SenseArea) == 64));
 
 using GetASPI32SupportInfoFunction = DWORD (*)(); // adapters in the low byte, SS_COMP in the next one
 using SendASPI32CommandFunction = DWORD (*)(void* request);

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr int kSetNext = 0x110, kGetNext = 0x112, kSetText = 0x320, kSetRational = 0x322, kNewZone = 0x513,
-               kStartDriver = 0x520, kEndDriver = 0x530, kEndPage = 0x532, kNextPage = 0x534, kData = 0x602;
+              kStartDriver = 0x520, kEndDriver = 0x530, kEndPage = 0x532, kNextPage = 0x534, kData = 0x602;
 constexpr int kNoMemory = -4500, kCannotOpen = -4515, kReadFailed = -4546;
 
 // The words of a ModuleRecord, whose declaration belongs to the driver.

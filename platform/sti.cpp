@@ -11,8 +11,8 @@
 #include "platform/library_table.h"
 #include "platform/reset.h"
 #include "platform/scanner_testing.h"
-#include "platform/testing.h"
 #include "platform/system/waits.h"
+#include "platform/testing.h"
 
 namespace {
 
@@ -99,19 +99,12 @@ public:
             return E_FAIL;
         }
         switch (function) {
-            case StiExecuteCommand:
-                return Execute(*static_cast<StiCommandRecord*>(in));
-            case StiAskLargeTransfers:
-                *static_cast<DWORD*>(in) = scanner_->device.largeTransfers ? 1 : 0;
-                return S_OK;
-            case StiAskMaxTransfer:
-                *static_cast<DWORD*>(in) = scanner_->device.largestTransfer;
-                return S_OK;
-            case StiNotify:
-            case StiSetTimeout:
-                return S_OK;
-            default:
-                return E_FAIL;
+        case StiExecuteCommand: return Execute(*static_cast<StiCommandRecord*>(in));
+        case StiAskLargeTransfers: *static_cast<DWORD*>(in) = scanner_->device.largeTransfers ? 1 : 0; return S_OK;
+        case StiAskMaxTransfer: *static_cast<DWORD*>(in) = scanner_->device.largestTransfer; return S_OK;
+        case StiNotify:
+        case StiSetTimeout: return S_OK;
+        default: return E_FAIL;
         }
     }
 
@@ -131,8 +124,8 @@ private:
         const Direction direction = record.direction == StiReadData    ? Direction::Read
                                     : record.direction == StiWriteData ? Direction::Write
                                                                        : Direction::None;
-        const platform::Outcome outcome = scanner_->scanner.Execute(
-            {record.cdb, record.cdbLength}, direction, static_cast<BYTE*>(record.data), record.dataLength);
+        const platform::Outcome outcome = scanner_->scanner.Execute({record.cdb, record.cdbLength}, direction,
+                                                                    static_cast<BYTE*>(record.data), record.dataLength);
         *record.statusAddress = outcome.good ? StiGood : StiCheck;
         return S_OK;
     }
@@ -190,11 +183,8 @@ HRESULT CreateStillImage(HINSTANCE, DWORD version, IStillImage** stillImage) {
 }
 
 constexpr char LibraryName[] = "STI.DLL";
-[[maybe_unused]] const bool registered =
-    platform::RegisterLibrary({LibraryName,
-                               platform::SystemFolder,
-                               {{"StiCreateInstanceW", platform::Export(CreateStillImage)}},
-                               false});
+[[maybe_unused]] const bool registered = platform::RegisterLibrary(
+    {LibraryName, platform::SystemFolder, {{"StiCreateInstanceW", platform::Export(CreateStillImage)}}, false});
 
 } // namespace
 

@@ -21,10 +21,10 @@ struct STI_ERROR_INFORMATIONW {
 };
 static_assert(sizeof(STI_ERROR_INFORMATIONW) == 524);
 
-constexpr DWORD StiExecuteCommand = 1;     // in: StiCommandRecord; the size is given as 0
-constexpr DWORD StiAskLargeTransfers = 2;  // in: DWORD, becomes 1 when 1 MiB go with one command
-constexpr DWORD StiNotify = 3;             // in: the value 1
-constexpr DWORD StiSetTimeout = 0x8000;    // in: DWORD, milliseconds
+constexpr DWORD StiExecuteCommand = 1;      // in: StiCommandRecord; the size is given as 0
+constexpr DWORD StiAskLargeTransfers = 2;   // in: DWORD, becomes 1 when 1 MiB go with one command
+constexpr DWORD StiNotify = 3;              // in: the value 1
+constexpr DWORD StiSetTimeout = 0x8000;     // in: DWORD, milliseconds
 constexpr DWORD StiAskMaxTransfer = 0x8001; // in: DWORD, becomes the largest transfer; 0 = unknown
 
 constexpr DWORD StiNoData = 0, StiReadData = 1, StiWriteData = 2;
@@ -42,8 +42,9 @@ struct StiCommandRecord {
     DWORD status;
     BYTE sense[64]; // for the host: the device does not fill it
 };
-static_assert(sizeof(void*) != 4 || (sizeof(StiCommandRecord) == 100 && offsetof(StiCommandRecord, cdbLength) == 14 &&
-              offsetof(StiCommandRecord, statusAddress) == 24 && offsetof(StiCommandRecord, sense) == 36));
+static_assert(sizeof(void*) != 4 ||
+              (sizeof(StiCommandRecord) == 100 && offsetof(StiCommandRecord, cdbLength) == 14 &&
+               offsetof(StiCommandRecord, statusAddress) == 24 && offsetof(StiCommandRecord, sense) == 36));
 
 class IStiDevice {
 public:

@@ -24,7 +24,7 @@ namespace platform {
 void Reset();
 
 // ---- Clock ----
-void SetTick(DWORD tick); // from here on; no sleep or wait becomes due by it
+void SetTick(DWORD tick);         // from here on; no sleep or wait becomes due by it
 void Advance(DWORD milliseconds); // wakes every sleep and timed wait that is due
 // While frozen, only Advance moves the clock, and a sleep or an unanswered wait moves it by itself.
 void FreezeClock(bool frozen = true);
@@ -46,10 +46,10 @@ struct Box {
     UINT style;
 };
 std::vector<Box> Boxes();
-void AnswerBox(int answer);                        // queued; without one: OK, No or Cancel
-void AnswerFileDialog(std::string path);           // queued; without one: cancelled
+void AnswerBox(int answer);                              // queued; without one: OK, No or Cancel
+void AnswerFileDialog(std::string path);                 // queued; without one: cancelled
 void UseDialog(std::function<void(HWND dialog)> person); // queued for modal dialogs; whoever leaves one open cancels
-void ChooseMenuItem(std::string text);             // queued; without one: nothing is chosen
+void ChooseMenuItem(std::string text);                   // queued; without one: nothing is chosen
 void HoldKey(int key, bool held = true);
 
 // ---- Windows ----
@@ -73,10 +73,10 @@ void EndProcesses(DWORD exitCode);
 
 // ---- Settings of the system ----
 void AddTranslation(std::string english, std::string translation);
-std::pair<int, int> LocalisationContexts();        // how often one was entered and left
+std::pair<int, int> LocalisationContexts(); // how often one was entered and left
 void SetDecimalSeparator(char separator);
-void SetCodePage(UINT codePage);                   // 1252, or 932 with two-byte characters
+void SetCodePage(UINT codePage); // 1252, or 932 with two-byte characters
 void SetWindowsVersion(DWORD major, DWORD minor, DWORD family = VER_PLATFORM_WIN32_NT);
-void SetAspiVersion(WORD major, WORD minor);       // 4, 60
+void SetAspiVersion(WORD major, WORD minor); // 4, 60
 
 } // namespace platform

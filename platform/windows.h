@@ -102,11 +102,11 @@ constexpr DWORD ERROR_SUCCESS = 0, ERROR_FILE_NOT_FOUND = 2, ERROR_PATH_NOT_FOUN
                 ERROR_INVALID_HANDLE = 6, ERROR_NOT_ENOUGH_MEMORY = 8, ERROR_NO_MORE_FILES = 18,
                 ERROR_SHARING_VIOLATION = 32, ERROR_LOCK_VIOLATION = 33, ERROR_FILE_EXISTS = 80,
                 ERROR_INVALID_PARAMETER = 87, ERROR_DISK_FULL = 112, ERROR_INSUFFICIENT_BUFFER = 122,
-                ERROR_INVALID_NAME = 123, ERROR_MOD_NOT_FOUND = 126, ERROR_PROC_NOT_FOUND = 127,
-                ERROR_NOT_LOCKED = 158, ERROR_ALREADY_EXISTS = 183, ERROR_MORE_DATA = 234, ERROR_NO_MORE_ITEMS = 259,
+                ERROR_INVALID_NAME = 123, ERROR_MOD_NOT_FOUND = 126, ERROR_PROC_NOT_FOUND = 127, ERROR_NOT_LOCKED = 158,
+                ERROR_ALREADY_EXISTS = 183, ERROR_MORE_DATA = 234, ERROR_NO_MORE_ITEMS = 259,
                 ERROR_INVALID_ADDRESS = 487, ERROR_TOO_MANY_POSTS = 298, ERROR_CANCELLED = 1223,
-                ERROR_INVALID_WINDOW_HANDLE = 1400, ERROR_INVALID_MENU_HANDLE = 1401,
-                ERROR_INVALID_THREAD_ID = 1444, ERROR_RESOURCE_NAME_NOT_FOUND = 1814;
+                ERROR_INVALID_WINDOW_HANDLE = 1400, ERROR_INVALID_MENU_HANDLE = 1401, ERROR_INVALID_THREAD_ID = 1444,
+                ERROR_RESOURCE_NAME_NOT_FOUND = 1814;
 constexpr HRESULT S_OK = 0, S_FALSE = 1, E_FAIL = -2147467259;
 constexpr HRESULT REGDB_E_CLASSNOTREG = -2147221164, CO_E_NOTINITIALIZED = -2147221008;
 
@@ -215,8 +215,8 @@ constexpr DWORD KEY_QUERY_VALUE = 1, KEY_SET_VALUE = 2, KEY_CREATE_SUB_KEY = 4, 
                 KEY_READ = 0x20019, KEY_WRITE = 0x20006, KEY_ALL_ACCESS = 0xF003F;
 using REGSAM = DWORD;
 
-LONG RegCreateKeyExA(HKEY parent, LPCSTR path, DWORD reserved, LPSTR type, DWORD options, REGSAM access,
-                     void* security, HKEY* key, DWORD* disposition);
+LONG RegCreateKeyExA(HKEY parent, LPCSTR path, DWORD reserved, LPSTR type, DWORD options, REGSAM access, void* security,
+                     HKEY* key, DWORD* disposition);
 LONG RegOpenKeyExA(HKEY parent, LPCSTR path, DWORD options, REGSAM access, HKEY* key);
 LONG RegCloseKey(HKEY key);
 LONG RegQueryValueExA(HKEY key, LPCSTR name, DWORD* reserved, DWORD* type, BYTE* data, DWORD* size);
@@ -224,8 +224,8 @@ LONG RegSetValueExA(HKEY key, LPCSTR name, DWORD reserved, DWORD type, const BYT
 LONG RegDeleteValueA(HKEY key, LPCSTR name);
 LONG RegDeleteKeyA(HKEY parent, LPCSTR path);
 LONG RegQueryInfoKeyA(HKEY key, LPSTR type, DWORD* typeSize, DWORD* reserved, DWORD* subkeys, DWORD* longestSubkey,
-                      DWORD* longestType, DWORD* values, DWORD* longestName, DWORD* longestValue,
-                      DWORD* securitySize, FILETIME* written);
+                      DWORD* longestType, DWORD* values, DWORD* longestName, DWORD* longestValue, DWORD* securitySize,
+                      FILETIME* written);
 LONG RegEnumKeyExA(HKEY key, DWORD index, LPSTR name, DWORD* size, DWORD* reserved, LPSTR type, DWORD* typeSize,
                    FILETIME* written);
 
@@ -234,8 +234,8 @@ constexpr DWORD INFINITE = 0xFFFFFFFF, WAIT_OBJECT_0 = 0, WAIT_TIMEOUT = 0x102, 
 constexpr DWORD DUPLICATE_SAME_ACCESS = 2, MUTEX_ALL_ACCESS = 0x1F0001;
 constexpr int THREAD_PRIORITY_NORMAL = 0, THREAD_PRIORITY_TIME_CRITICAL = 15;
 
-std::uintptr_t _beginthreadex(void* security, unsigned stack, unsigned (*start)(void*), void* argument,
-                              unsigned flags, unsigned* id);
+std::uintptr_t _beginthreadex(void* security, unsigned stack, unsigned (*start)(void*), void* argument, unsigned flags,
+                              unsigned* id);
 DWORD GetCurrentThreadId();
 HANDLE GetCurrentThread();
 HANDLE GetCurrentProcess();
@@ -326,9 +326,8 @@ struct PROCESS_INFORMATION {
     HANDLE hProcess, hThread;
     DWORD dwProcessId, dwThreadId;
 };
-BOOL CreateProcessA(LPCSTR program, LPSTR commandLine, void* security, void* threadSecurity, BOOL inherit,
-                    DWORD flags, void* environment, LPCSTR folder, STARTUPINFOA* startup,
-                    PROCESS_INFORMATION* process);
+BOOL CreateProcessA(LPCSTR program, LPSTR commandLine, void* security, void* threadSecurity, BOOL inherit, DWORD flags,
+                    void* environment, LPCSTR folder, STARTUPINFOA* startup, PROCESS_INFORMATION* process);
 BOOL GetExitCodeProcess(HANDLE process, DWORD* code);
 
 // ---- Text ----
@@ -365,9 +364,8 @@ SHORT GetAsyncKeyState(int key);
 
 // ---- Windows ----
 constexpr UINT WM_DESTROY = 2, WM_PAINT = 0xF, WM_CLOSE = 0x10, WM_QUIT = 0x12, WM_INITDIALOG = 0x110,
-               WM_COMMAND = 0x111, WM_TIMER = 0x113, WM_MOUSEMOVE = 0x200, WM_LBUTTONDOWN = 0x201,
-               WM_LBUTTONUP = 0x202, WM_USER = 0x400, WM_APP = 0x8000, EM_REPLACESEL = 0xC2, EM_LIMITTEXT = 0xC5,
-               STM_SETICON = 0x170;
+               WM_COMMAND = 0x111, WM_TIMER = 0x113, WM_MOUSEMOVE = 0x200, WM_LBUTTONDOWN = 0x201, WM_LBUTTONUP = 0x202,
+               WM_USER = 0x400, WM_APP = 0x8000, EM_REPLACESEL = 0xC2, EM_LIMITTEXT = 0xC5, STM_SETICON = 0x170;
 constexpr DWORD WS_CHILD = 0x40000000, WS_VISIBLE = 0x10000000, WS_DISABLED = 0x08000000;
 constexpr int SW_HIDE = 0, SW_SHOWNORMAL = 1, SW_SHOW = 5, SW_SHOWNA = 8;
 constexpr int GWL_WNDPROC = -4, GWL_HINSTANCE = -6, GWL_ID = -12, GWL_STYLE = -16;

@@ -8,7 +8,13 @@
 
 // Each a bit of SDKDebug in setscan.ini
 enum LogCategory {
-    GeneralLog = 1, CommandLog = 2, CommandDataLog = 4, MessageLog = 8, AppLog = 16, ScanLog = 32, FilterLog = 64,
+    GeneralLog = 1,
+    CommandLog = 2,
+    CommandDataLog = 4,
+    MessageLog = 8,
+    AppLog = 16,
+    ScanLog = 32,
+    FilterLog = 64,
     EveryLog = -1
 };
 
@@ -25,6 +31,7 @@ public:
     void Print(int category, const char* format, ...) __attribute__((format(printf, 3, 4)));
     void PrintV(int category, const char* format, va_list arguments);
     void Dump(int category, const char* description, ConstBytes bytes);
+
 private:
     static constexpr int WriteAllAtOnce = -2;
     void Write(const std::string& text);

@@ -29,6 +29,7 @@ public:
     virtual int GetAspiFileVersion() { return 0; }
     void SetDriver(SDKDriverBaseC* driver) { m_pDriver = driver; }
     bool IsNoDevice() const { return m_bNoDevice; }
+
 protected:
     SDKDriverBaseC* m_pDriver = nullptr;
     bool m_bNoDevice = false; // the connection "None"

@@ -5,10 +5,10 @@
 #include "KorClassLib/throw_error.h"
 #include "platform/isis.h"
 #include "sdklib/debug_log.h"
-#include "sdklib/driver_base.h"
 #include "sdklib/dispatch/host_memory.h"
-#include "sdklib/localisation.h"
 #include "sdklib/dispatch/pix_messages.h"
+#include "sdklib/driver_base.h"
+#include "sdklib/localisation.h"
 #include <set>
 
 namespace {

@@ -11,14 +11,17 @@
 
 class ControlBase;
 class SDKTagBaseC;
-struct TagRegistryEntry { SDKTagBaseC* tag; int id; };
+struct TagRegistryEntry {
+    SDKTagBaseC* tag;
+    int id;
+};
 
 struct FrameworkState {
     std::vector<TagRegistryEntry> m_Tags;
     int m_nIsisTags = 0;
     int m_nModelStringId = -1;
     bool m_bDeviceInitialized = false;
-    std::string m_szConnection;    // to the scanner that the started driver uses
+    std::string m_szConnection; // to the scanner that the started driver uses
     std::atomic<bool> m_bDriverStarted = false;
     bool m_bInitializingTags = false;
     struct {
@@ -32,7 +35,7 @@ struct FrameworkState {
     unsigned short m_wLastSetError = 0;
     std::atomic<unsigned> m_dwLastActivityTick = 0, m_dwMessageTick = 0;
     intptr_t m_lpfnPaint = 0, m_lPaintData = 0;
-    int m_aKeptCounters[4]{}; // tags 1763, 1770 to 1772
+    int m_aKeptCounters[4]{};   // tags 1763, 1770 to 1772
     std::string m_szModuleName; // capitals
     std::atomic<int> m_nLocaleNesting = 0;
     HWND m_hDialog = nullptr;

@@ -42,7 +42,11 @@ int FindModelAtStart(const std::string& text) {
 
 // Of the models' parameter table
 enum Parameter {
-    InquiryLength = 12000, InquiryTemplate = 12001, InquiryMask = 12002, SearchTimeout = 12003, Timeout = 12004
+    InquiryLength = 12000,
+    InquiryTemplate = 12001,
+    InquiryMask = 12002,
+    SearchTimeout = 12003,
+    Timeout = 12004
 };
 
 void SetTimeout(SDKDriverBaseC& driver, int parameter, int whenMissing) {

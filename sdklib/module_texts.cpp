@@ -3,9 +3,9 @@
 #include "platform/isis.h"
 #include "platform/module_exports.h"
 #include "sdklib/debug_log.h"
+#include "sdklib/dispatch/pix_messages.h"
 #include "sdklib/driver_base.h"
 #include "sdklib/localisation.h"
-#include "sdklib/dispatch/pix_messages.h"
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 
@@ -34,8 +34,8 @@ std::string SDKDriverBaseC::GetString(int code) {
     if (setBy != 0 && setBy != m_wLastSetError) {
         const ModuleRecord& next = m_aNextModule[m_nLevel];
         const int answer = next.instance && next.entry
-                                ? next.entry(next.instance, PixDrv::GetString, code, reinterpret_cast<intptr_t>(text))
-                                : -1;
+                               ? next.entry(next.instance, PixDrv::GetString, code, reinterpret_cast<intptr_t>(text))
+                               : -1;
         if (answer >= 0) {
             SDKDebugPrint(MessageLog, "GetString (0x%x string=\"%s\")\n", code, text);
             return text;

@@ -11,8 +11,7 @@ std::string ReadSetscanText(const SDKDriverBaseC& driver, const char* key, const
     return text;
 }
 int ReadSetscanNumber(const SDKDriverBaseC& driver, const char* key, int whenMissing) {
-    return static_cast<int>(
-        GetPrivateProfileIntA(driver.GetModuleBaseName().c_str(), key, whenMissing, FILE_NAME));
+    return static_cast<int>(GetPrivateProfileIntA(driver.GetModuleBaseName().c_str(), key, whenMissing, FILE_NAME));
 }
 void WriteSetscanText(const SDKDriverBaseC& driver, const char* key, const std::string& text) {
     if (ReadSetscanText(driver, key) == text) return; // each write replaces the whole file

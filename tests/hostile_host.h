@@ -12,21 +12,79 @@
 
 namespace hostile {
 enum Kind { Any, Setting, Text, Buffer, Module, Flag, Writer, Reader };
-struct Message { int number; Kind first = Any, second = Any; bool isRare = false; }; // -1: any number
+struct Message {
+    int number;
+    Kind first = Any, second = Any;
+    bool isRare = false;
+}; // -1: any number
 constexpr Message Messages[] = {
-    {0x104, Text, Any}, {0x110, Module}, {0x112, Any, Buffer}, {0x120}, {0x121}, {0x122}, {0x123}, {0x124}, {0x125},
-    {0x126}, {0x129}, {0x130}, {0x200}, {0x220, Any, Buffer},
-    {0x310, Setting, Buffer}, {0x311, Setting, Buffer}, {0x312, Setting, Buffer}, {0x314, Setting, Buffer},
-    {0x315, Setting, Buffer}, {0x320, Setting, Text}, {0x321, Setting, Any}, {0x322, Setting, Buffer},
-    {0x323, Setting, Flag}, {0x330, Setting, Buffer}, {0x331, Setting, Buffer}, {0x332, Setting, Buffer},
-    {0x333, Setting, Buffer}, {0x340, Setting}, {0x342, Setting, Buffer}, {0x343, Setting}, {0x344, Setting},
-    {0x345, Setting}, {0x346, Text, Text, true}, {0x347, Text, Text, true}, {0x348, Writer, Text},
-    {0x349, Reader, Text}, {0x362, Setting, Buffer}, {0x363, Setting, Buffer}, {0x410, Setting, Buffer}, {0x411, Setting, Buffer},
-    {0x412, Setting, Buffer}, {0x413, Setting, Buffer}, {0x414, Setting, Buffer}, {0x415, Setting, Buffer},
-    {0x510, Any, Any, true}, {0x511, Any, Buffer}, {0x512, Any, Buffer}, {0x513, Any, Buffer}, {0x520}, {0x521},
-    {0x522}, {0x523}, {0x531}, {0x532}, {0x533}, {0x600}, {0x602, Any, Buffer}, {0x603}, {0x604, Flag, Buffer}, {0x606},
-    {0x607, Setting}, {0x608, Setting}, {0x609, Setting}, {0x60A, Setting}, {0x656, Setting, Buffer},
-    {0x657, Any, Text}, {-1},
+    {0x104, Text, Any},
+    {0x110, Module},
+    {0x112, Any, Buffer},
+    {0x120},
+    {0x121},
+    {0x122},
+    {0x123},
+    {0x124},
+    {0x125},
+    {0x126},
+    {0x129},
+    {0x130},
+    {0x200},
+    {0x220, Any, Buffer},
+    {0x310, Setting, Buffer},
+    {0x311, Setting, Buffer},
+    {0x312, Setting, Buffer},
+    {0x314, Setting, Buffer},
+    {0x315, Setting, Buffer},
+    {0x320, Setting, Text},
+    {0x321, Setting, Any},
+    {0x322, Setting, Buffer},
+    {0x323, Setting, Flag},
+    {0x330, Setting, Buffer},
+    {0x331, Setting, Buffer},
+    {0x332, Setting, Buffer},
+    {0x333, Setting, Buffer},
+    {0x340, Setting},
+    {0x342, Setting, Buffer},
+    {0x343, Setting},
+    {0x344, Setting},
+    {0x345, Setting},
+    {0x346, Text, Text, true},
+    {0x347, Text, Text, true},
+    {0x348, Writer, Text},
+    {0x349, Reader, Text},
+    {0x362, Setting, Buffer},
+    {0x363, Setting, Buffer},
+    {0x410, Setting, Buffer},
+    {0x411, Setting, Buffer},
+    {0x412, Setting, Buffer},
+    {0x413, Setting, Buffer},
+    {0x414, Setting, Buffer},
+    {0x415, Setting, Buffer},
+    {0x510, Any, Any, true},
+    {0x511, Any, Buffer},
+    {0x512, Any, Buffer},
+    {0x513, Any, Buffer},
+    {0x520},
+    {0x521},
+    {0x522},
+    {0x523},
+    {0x531},
+    {0x532},
+    {0x533},
+    {0x600},
+    {0x602, Any, Buffer},
+    {0x603},
+    {0x604, Flag, Buffer},
+    {0x606},
+    {0x607, Setting},
+    {0x608, Setting},
+    {0x609, Setting},
+    {0x60A, Setting},
+    {0x656, Setting, Buffer},
+    {0x657, Any, Text},
+    {-1},
 };
 // What a good host sends for a page
 constexpr int Road[] = {0x511, 0x604, 0x512, 0x513, 0x603, 0x602, 0x602, 0x602, 0x533, 0x532, 0x531};
@@ -110,8 +168,9 @@ private:
     }
     intptr_t Make(hostile::Kind kind) {
         using namespace hostile;
-        static const char* const Texts[] = {"", "1", "-1", "A3", "Letter", "99999999999999999999", "8 1/2 in", "1/0",
-                                            "%s%n%d", "a=b\r\n[c]", "..\\..\\x", "Orvik TQ-7730X", "Orvik TQ-3410 on SCSI 3"};
+        static const char* const Texts[] = {
+            "",    "1",      "-1",         "A3",        "Letter",         "99999999999999999999",   "8 1/2 in",
+            "1/0", "%s%n%d", "a=b\r\n[c]", "..\\..\\x", "Orvik TQ-7730X", "Orvik TQ-3410 on SCSI 3"};
         switch (kind) {
         case Setting: return SettingAndIndex();
         case Flag: return OneIn(8) ? Number() : int(m_Random() % 300);

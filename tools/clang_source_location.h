@@ -5,7 +5,8 @@
 #ifndef __cpp_lib_source_location
 namespace std {
 struct source_location {
-    static constexpr source_location current(const char* file = __builtin_FILE(), const char* function = __builtin_FUNCTION(),
+    static constexpr source_location current(const char* file = __builtin_FILE(),
+                                             const char* function = __builtin_FUNCTION(),
                                              uint_least32_t line = __builtin_LINE()) noexcept {
         return {file, function, line};
     }

@@ -46,9 +46,9 @@ public:
     // driver/Bexa/scan_field.cpp
     PaperSizeInfo GetPaperSize(bool asFed) override;
     int GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
-                          int resolution, bool asFed, int resolution2) override;
+                         int resolution, bool asFed, int resolution2) override;
     int GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
-                           int resolution, bool asFed, int resolution2) override;
+                          int resolution, bool asFed, int resolution2) override;
 
     // driver/Bexa/model_queries.cpp
     Choice GetEndorserIncReasonChoice(int defaultValue) override;

@@ -34,7 +34,7 @@ int BexaDriver::GetScannerStatus(int request) {
         if (code != PixError::NoPage) throw;
     }
     const int status = panel.Get<"StartKey">() * PanelStart | panel.Get<"StopKey">() * PanelStop |
-                        panel.Get<"NewFileKey">() * PanelSeparation;
+                       panel.Get<"NewFileKey">() * PanelSeparation;
     cache.StorePanelStatus(status);
     NotSeparateButton = panel.Get<"MFKey">();
     return status;

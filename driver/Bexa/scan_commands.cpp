@@ -62,8 +62,7 @@ void BexaDriver::AmountOfMargin() {
     m_AmountOfMargin[1] = margins.Get<"TopMargin">();
     m_AmountOfMargin[2] = margins.Get<"RightMargin">();
     m_AmountOfMargin[3] = margins.Get<"BottomMargin">();
-    WriteDriverLogF(
-        "SCSI READ Command   -->>  AmountOfMargin  LeftMargin = %d : TopMargin = %d : RightMargin = %d : "
-        "BottomMargin = %d",
-        m_AmountOfMargin[0], m_AmountOfMargin[1], m_AmountOfMargin[2], m_AmountOfMargin[3]);
+    WriteDriverLogF("SCSI READ Command   -->>  AmountOfMargin  LeftMargin = %d : TopMargin = %d : RightMargin = %d : "
+                    "BottomMargin = %d",
+                    m_AmountOfMargin[0], m_AmountOfMargin[1], m_AmountOfMargin[2], m_AmountOfMargin[3]);
 }

@@ -114,7 +114,7 @@ PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
 }
 
 int BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,
-                                  int resolution, bool asFed, int resolution2) {
+                                 int resolution, bool asFed, int resolution2) {
     if (resolution == 0) resolution = XResolution.Dpi();
     const bool fixedSize = TagAutoSize == 0, flatbed = fixedSize && DocumentPlace == FlatbedPlace;
     AreaPixels area{0, 0, paper.FeedWidth, paper.FeedLength};
@@ -147,7 +147,7 @@ int BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixel
 }
 
 int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,
-                                   int resolution, bool asFed, int resolution2) {
+                                  int resolution, bool asFed, int resolution2) {
     if (resolution == 0) resolution = XResolution.Dpi();
     const bool fixedSize = TagAutoSize == 0, detected = !fixedSize && m_ScannerState.Is(bPageProcessingTagsPut);
     AreaPixels area{0, 0, (m_MaxWidth * resolution).IntegerPart(), (m_MaxLength * resolution).IntegerPart()};

@@ -5,5 +5,5 @@
 
 struct FilterContext {
     std::unique_ptr<CFilter> pFilter; // holds the image library for as long as the context is open
-    int lLines = 0;                  // of the present page
+    int lLines = 0;                   // of the present page
 };

@@ -9,12 +9,19 @@ namespace {
 using P = FilterParameter;
 
 // Settings that describe the scanned data go no further: the host gets those of the finished image.
-struct StoredTag { int id; int P::* value; bool passedOn; };
-constexpr StoredTag StoredTags[] = {
-    {TagId::ImageWidth, &P::Width, false}, {TagId::ImageLength, &P::Length, false},
-    {TagId::BitsPerSample, &P::BitsPerSample, false}, {TagId::Compression, &P::Comp, true},
-    {TagId::PhotoMetric, &P::Photo, false}, {TagId::FillOrder, &P::Fillorder, true},
-    {TagId::SamplesPerPixel, &P::SamplesPerPixel, false}, {TagId::PlanarConfiguration, &P::Planar, false}};
+struct StoredTag {
+    int id;
+    int P::*value;
+    bool passedOn;
+};
+constexpr StoredTag StoredTags[] = {{TagId::ImageWidth, &P::Width, false},
+                                    {TagId::ImageLength, &P::Length, false},
+                                    {TagId::BitsPerSample, &P::BitsPerSample, false},
+                                    {TagId::Compression, &P::Comp, true},
+                                    {TagId::PhotoMetric, &P::Photo, false},
+                                    {TagId::FillOrder, &P::Fillorder, true},
+                                    {TagId::SamplesPerPixel, &P::SamplesPerPixel, false},
+                                    {TagId::PlanarConfiguration, &P::Planar, false}};
 
 using F = ForwardTags;
 constexpr ForwardedField ForwardedFields[] = {

@@ -1,17 +1,34 @@
 // How a page is to be worked on: the record that every filter step reads
 #pragma once
-#include "KorClassLib/image_info.h"
-#include "KorClassLib/rational.h"
 #include "driver/FilterProcess/addon_info.h"
 #include "driver/FilterProcess/barcode/barcode_info.h"
+#include "KorClassLib/image_info.h"
+#include "KorClassLib/rational.h"
 #include <memory>
 
 // Bits of ScannerState: the processing that the page asks for
 enum class FilterState : unsigned {
-    Deskew = 0x1, AutoSize = 0x8, PreScan = 0x10, BlankSkip = 0x20, AutoContrast = 0x40, AutoBrightness = 0x80,
-    Margin = 0x100, NotchErase = 0x200, DustErase = 0x400, Front = 0x800, Dither = 0x1000, Gamma = 0x2000,
-    Median = 0x20000, TextEnhanced = 0x40000, SmoothingColor = 0x200000, PageRotation = 0x400000, Spread = 0x800000,
-    ScannerShading = 0x1000000, ScannerGamma = 0x2000000, ScannerEdge = 0x4000000, Barcode = 0x10000000,
+    Deskew = 0x1,
+    AutoSize = 0x8,
+    PreScan = 0x10,
+    BlankSkip = 0x20,
+    AutoContrast = 0x40,
+    AutoBrightness = 0x80,
+    Margin = 0x100,
+    NotchErase = 0x200,
+    DustErase = 0x400,
+    Front = 0x800,
+    Dither = 0x1000,
+    Gamma = 0x2000,
+    Median = 0x20000,
+    TextEnhanced = 0x40000,
+    SmoothingColor = 0x200000,
+    PageRotation = 0x400000,
+    Spread = 0x800000,
+    ScannerShading = 0x1000000,
+    ScannerGamma = 0x2000000,
+    ScannerEdge = 0x4000000,
+    Barcode = 0x10000000,
     PatchCode = 0x80000000
 };
 enum class FilterState2 : unsigned { BlankSkip = 0x1, PreScan = 0x2, ThinLine = 0x4, AddOn = 0x8 };
@@ -19,31 +36,31 @@ enum class FilterState2 : unsigned { BlankSkip = 0x1, PreScan = 0x2, ThinLine = 
 class FilterParameter {
 public:
     // The data as the scanner delivers it
-    int Width = 0, Length = 0;                 // pixels, lines
-    int TransferWidthSync = 0;                 // bytes a line of one plane
+    int Width = 0, Length = 0; // pixels, lines
+    int TransferWidthSync = 0; // bytes a line of one plane
     int BitsPerSample = 0, TrueSamplesPerPixel = 0;
-    int UsedBitsPerSample = 0;                 // bits that carry data
+    int UsedBitsPerSample = 0; // bits that carry data
     int Comp = 0, Fillorder = 0;
-    Rational XRes, YRes;                        // dots per inch
+    Rational XRes, YRes;                              // dots per inch
     Rational ImageWidthRatio{1}, ImageLengthRatio{1}; // its scale against the output
-    int UpperOffsetLine = 0, LowerOffsetLine = 0;    // lines above and below the page
-    int ScanPageWidth = 0, ScanPageLength = 0; // the sheet; it lies in the middle of the sensor
-    int ImageSensorValidWidth = 0;             // pixels
+    int UpperOffsetLine = 0, LowerOffsetLine = 0;     // lines above and below the page
+    int ScanPageWidth = 0, ScanPageLength = 0;        // the sheet; it lies in the middle of the sensor
+    int ImageSensorValidWidth = 0;                    // pixels
     int AbsoluteXPosition = 0, AbsoluteYPosition = 0;
 
     // The page that is wanted
     int XPosition = 0, YPosition = 0, TrueWidth = 0, TrueLength = 0; // cut out of the sheet
-    int AddScaleWidth = 0, AddScaleLength = 0; // the final image, before a quarter turn
+    int AddScaleWidth = 0, AddScaleLength = 0;                       // the final image, before a quarter turn
     int SamplesPerPixel = 0, TrueBitsPerSample = 0;
-    int Photo = 0;                             // 0 white is zero, 1 black is zero, 2 RGB
+    int Photo = 0; // 0 white is zero, 1 black is zero, 2 RGB
     int Planar = 0;
     int Page_Packing_Mode = 0;
 
     // What is to be done with it
     unsigned ScannerState = 0, ScannerState2 = 0;
-    int NegaPosi = 0;                          // 2: judged for each page,
-    int NegaPosiJudge = 0;                     // with this outcome
-    int Brightness = 0, Contrast = 0;          // brightness -3: automatic
+    int NegaPosi = 0;                 // 2: judged for each page,
+    int NegaPosiJudge = 0;            // with this outcome
+    int Brightness = 0, Contrast = 0; // brightness -3: automatic
     int AEFaintAdjustment = 0;
     int EdgeEmphasis = 0, ColorEmphasis = 0, FrontDropOut = 0, BackDropOut = 0;
     int TextEnhancedMode = 0, TextEnhancedBrightness = 0;
@@ -53,7 +70,7 @@ public:
     std::shared_ptr<DETECT_BARCODE_INFO> lpDetectBarcodeInfo; // null: no barcodes are wanted
     std::shared_ptr<ADDONINFO> lpAddonInfo;                   // null: no text goes into the image
 
-    int FilterIndex = 0;                       // the filter context that works on it
+    int FilterIndex = 0; // the filter context that works on it
     int m_lReceivedLines = 0, m_lDeliveredLines = 0;
 
     void Clear() { *this = {}; }

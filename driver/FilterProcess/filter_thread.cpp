@@ -1,8 +1,8 @@
 // The driver's own stage between scanner and host: each marked page goes through the filter steps
-#include "KorClassLib/image_info_list.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
+#include "KorClassLib/image_info_list.h"
 #include <algorithm>
 #include <cstring>
 
@@ -52,7 +52,8 @@ void PageFilter::NextPage() {
     EndPipeline();
     m_Parameter.Clear();
     m_Blocks.RemoveAll();
-    while (m_Jpeg.GetBufferData()) {}
+    while (m_Jpeg.GetBufferData()) {
+    }
     m_Driver.m_qExtInfo.Clear();
     m_bMarked = m_bWindowStarted = m_bPageStarted = m_bWholePage = false;
 }
@@ -187,6 +188,7 @@ public:
         WriteDriverLog("SDK_DRIVERC ThreadProcess   -->>  End process");
         ClearThreadLogName();
     }
+
 private:
     Driver& m_Driver;
 };
@@ -196,7 +198,8 @@ void SDK_DRIVERC::CustomFilterPages() {
     const FilterThreadMark mark(*this);
     try {
         PageFilter filter(*this);
-        while (filter.Handle(GetBuffer(*m_pqExtraGet))) {}
+        while (filter.Handle(GetBuffer(*m_pqExtraGet))) {
+        }
     } catch (...) {
         const int code = CaughtError();
         WriteDriverLogF("Error %d in filter thread", code);

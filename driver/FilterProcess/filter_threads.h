@@ -10,6 +10,6 @@ class BarcodeLibrary;
 struct FilterThreads {
     SDKQueueC m_qExtInfo;
     std::atomic<unsigned> m_dwFilterThreadId = 0;
-    FilterContext m_FilterContexts[2]; // of the filter thread, and of all others
+    FilterContext m_FilterContexts[2];                 // of the filter thread, and of all others
     std::shared_ptr<BarcodeLibrary> m_pBarcodeLibrary; // of all drivers together
 };

@@ -1,7 +1,7 @@
 // The description of a page that travels before its data to the filter thread
 #pragma once
-#include "KorClassLib/rational.h"
 #include "driver/FilterProcess/barcode/barcode_info.h"
+#include "KorClassLib/rational.h"
 #include <memory>
 #include <span>
 
@@ -24,6 +24,10 @@ struct ForwardTags {
 };
 
 class FilterParameter;
-struct ForwardedField { const char* name; int ForwardTags::* from; int FilterParameter::* to; };
-std::span<const ForwardedField> GetForwardedFields(); // the whole numbers that both have
+struct ForwardedField {
+    const char* name;
+    int ForwardTags::*from;
+    int FilterParameter::*to;
+};
+std::span<const ForwardedField> GetForwardedFields();                      // the whole numbers that both have
 void TakeForwardTags(const ForwardTags& tags, FilterParameter& parameter); // all that both have

@@ -18,6 +18,7 @@ public:
     bool IsEmpty() const { return m_Entries.empty(); }
     void AddRequest(const ImageRequest& request, int tagId);
     CPageParamEntry* FindTag(int tagId);
+
 private:
     std::vector<std::unique_ptr<CPageParamEntry>> m_Entries;
 };

@@ -36,8 +36,8 @@ FilterContext& SDK_DRIVERC::GetFilterContext() {
 void SDK_DRIVERC::BeginFilterProcess(FilterParameter& parameter) {
     FilterContext& context = GetFilterContext();
     parameter.FilterIndex = static_cast<int>(&context - m_FilterContexts);
-    WriteDriverLogF("BeginFilterProcess Width=%d Length=%d XRes=%d nFilterIndex=%d", parameter.Width,
-                    parameter.Length, int(parameter.XRes.IntegerPart()), parameter.FilterIndex);
+    WriteDriverLogF("BeginFilterProcess Width=%d Length=%d XRes=%d nFilterIndex=%d", parameter.Width, parameter.Length,
+                    int(parameter.XRes.IntegerPart()), parameter.FilterIndex);
     context = {std::make_unique<CFilter>(), 0};
 }
 void SDK_DRIVERC::EndFilterProcess() {

@@ -1,11 +1,13 @@
 // The maker's optional helper: it keeps a few bytes for the next driver of the process
-#include "KorClassLib/shared_library.h"
 #include "driver/sdk_driver.h"
+#include "KorClassLib/shared_library.h"
 
 namespace {
 constexpr char Helper[] = "tarnix.dll";
 
-struct HelperBuffer { int size, bTwainExecBatchSep; };
+struct HelperBuffer {
+    int size, bTwainExecBatchSep;
+};
 static_assert(sizeof(HelperBuffer) == 8);
 
 using BufferFunction = int (*)(HelperBuffer*, int);

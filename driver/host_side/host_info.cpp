@@ -43,10 +43,10 @@ int KorPanelLog::WriteLog(const char* text) {
     return write ? write(text) : -1;
 }
 int KorPanelLog::WriteHandleMessageLog(void* instance, int message, intptr_t parameter1, intptr_t parameter2,
-                                        const int* result) {
+                                       const int* result) {
     if (!m_bEnabled) return 0;
-    const auto write =
-        FindFunction<int (*)(void*, unsigned short, intptr_t, intptr_t, const int*)>(m_hModule, "WriteHandleMessageLog");
+    const auto write = FindFunction<int (*)(void*, unsigned short, intptr_t, intptr_t, const int*)>(
+        m_hModule, "WriteHandleMessageLog");
     return write ? write(instance, static_cast<unsigned short>(message), parameter1, parameter2, result) : -1;
 }
 int KorPanelLog::GetConstantString(int value, char* buffer, int size, int kind, int extra) {

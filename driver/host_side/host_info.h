@@ -39,6 +39,7 @@ public:
     int WriteLog(const char* text);
     int WriteHandleMessageLog(void* instance, int message, intptr_t parameter1, intptr_t parameter2, const int* result);
     int GetConstantString(int value, char* buffer, int size, int kind, int extra);
+
 private:
     HMODULE m_hModule = nullptr;
     bool m_bEnabled = false;

@@ -23,7 +23,7 @@ struct HostCall : HostParameters {
 };
 
 // Errors that a step may have without any harm to the message
-template<class Step> void IgnoringErrors(Step step) {
+template <class Step> void IgnoringErrors(Step step) {
     try {
         step();
     } catch (int) {
@@ -31,13 +31,21 @@ template<class Step> void IgnoringErrors(Step step) {
 }
 
 // ---- Identifiers that the host knows by another number ----
-struct TagAlias { int hostId, id; };
+struct TagAlias {
+    int hostId, id;
+};
 constexpr TagAlias TagAliases[] = {{0x1061, 0x085C}};
 // These take the driver's own number, too; the others refuse it.
-constexpr int TakeEitherId[] = {PixDrv::GetLong, PixDrv::GetRational, PixDrv::GetAscii, PixDrv::GetLength, PixDrv::GetTwainInfo, PixDrv::SetAscii, PixDrv::SetLong,
-                                 PixDrv::SetDefault, PixDrv::SaveValue, PixDrv::RestoreValue, PixDrv::GetChoiceRational, PixDrv::GetChoiceAscii, PixDrv::GetChoiceAsciiLen};
-constexpr int TakeHostsId[] = {PixDrv::SetRational, PixDrv::SetLength, PixDrv::GetLongDefault, PixDrv::GetRationalDefault, PixDrv::GetAsciiDefault, PixDrv::GetLengthDefault, PixDrv::ForeignTagMessage1,
-                                PixDrv::GetType, PixDrv::FlushValue, PixDrv::ForeignTagMessage2, PixDrv::GetChoiceCount, PixDrv::GetChoiceLong, PixDrv::GetChoiceFlags};
+constexpr int TakeEitherId[] = {PixDrv::GetLong,          PixDrv::GetRational,       PixDrv::GetAscii,
+                                PixDrv::GetLength,        PixDrv::GetTwainInfo,      PixDrv::SetAscii,
+                                PixDrv::SetLong,          PixDrv::SetDefault,        PixDrv::SaveValue,
+                                PixDrv::RestoreValue,     PixDrv::GetChoiceRational, PixDrv::GetChoiceAscii,
+                                PixDrv::GetChoiceAsciiLen};
+constexpr int TakeHostsId[] = {PixDrv::SetRational,        PixDrv::SetLength,       PixDrv::GetLongDefault,
+                               PixDrv::GetRationalDefault, PixDrv::GetAsciiDefault, PixDrv::GetLengthDefault,
+                               PixDrv::ForeignTagMessage1, PixDrv::GetType,         PixDrv::FlushValue,
+                               PixDrv::ForeignTagMessage2, PixDrv::GetChoiceCount,  PixDrv::GetChoiceLong,
+                               PixDrv::GetChoiceFlags};
 
 Then TranslateId(HostCall& call) {
     const bool refusesOwnId = std::ranges::binary_search(TakeHostsId, call.message);
@@ -286,17 +294,33 @@ Then SetText(HostCall& call) {
     return Then::Framework;
 }
 
-Then UseSettingsFile(HostCall& call) {
-    return call.driver.m_bSettingsFilesEnabled ? Then::Framework : Then::Finished;
-}
+Then UseSettingsFile(HostCall& call) { return call.driver.m_bSettingsFilesEnabled ? Then::Framework : Then::Finished; }
 
-struct PreHandler { int message; Then (*handle)(HostCall&); };
-constexpr PreHandler PreHandlers[] = {
-    {PixDrv::Permissions, KeepPermissionText}, {PixDrv::SetNext, DetachNext}, {PixDrv::SwapWindows, SwapWindows}, {PixDrv::GetString, ExplainHardwareError},
-    {PixDrv::GetLong, ReadLong}, {PixDrv::GetTwainInfo, MarkTwainHost}, {PixDrv::SetAscii, SetText}, {PixDrv::SetLong, SetLong}, {PixDrv::SaveValue, SaveValue},
-    {PixDrv::RestoreValue, RestoreValue}, {PixDrv::SaveFile, UseSettingsFile}, {PixDrv::RestoreFile, UseSettingsFile}, {PixDrv::SaveFileEx, UseSettingsFile},
-    {PixDrv::RestoreFileEx, UseSettingsFile}, {PixDrv::NewStack, NewStack}, {PixDrv::EndStack, EndStack}, {PixDrv::EndZone, EndZone}, {PixDrv::PageLoaded, AskForPaper},
-    {PixDrv::ScanAheadClear, DropPagesAhead}, {PixDrv::SendGamma, TurnGammaOff}, {PixDrv::ReadGammaFile, ReadGammaFile}};
+struct PreHandler {
+    int message;
+    Then (*handle)(HostCall&);
+};
+constexpr PreHandler PreHandlers[] = {{PixDrv::Permissions, KeepPermissionText},
+                                      {PixDrv::SetNext, DetachNext},
+                                      {PixDrv::SwapWindows, SwapWindows},
+                                      {PixDrv::GetString, ExplainHardwareError},
+                                      {PixDrv::GetLong, ReadLong},
+                                      {PixDrv::GetTwainInfo, MarkTwainHost},
+                                      {PixDrv::SetAscii, SetText},
+                                      {PixDrv::SetLong, SetLong},
+                                      {PixDrv::SaveValue, SaveValue},
+                                      {PixDrv::RestoreValue, RestoreValue},
+                                      {PixDrv::SaveFile, UseSettingsFile},
+                                      {PixDrv::RestoreFile, UseSettingsFile},
+                                      {PixDrv::SaveFileEx, UseSettingsFile},
+                                      {PixDrv::RestoreFileEx, UseSettingsFile},
+                                      {PixDrv::NewStack, NewStack},
+                                      {PixDrv::EndStack, EndStack},
+                                      {PixDrv::EndZone, EndZone},
+                                      {PixDrv::PageLoaded, AskForPaper},
+                                      {PixDrv::ScanAheadClear, DropPagesAhead},
+                                      {PixDrv::SendGamma, TurnGammaOff},
+                                      {PixDrv::ReadGammaFile, ReadGammaFile}};
 
 // A host that has chosen a page size reads the size of the image from the settings, until it does something else.
 bool KeepsFrameworkImageSize(const HostCall& call) {
@@ -306,8 +330,15 @@ bool KeepsFrameworkImageSize(const HostCall& call) {
                call.Id() == TagId::ScanType;
     case PixDrv::GetRational: return call.Id() == TagId::XResolution;
     case PixDrv::SetAscii: return call.Id() == TagId::PageSize;
-    case PixDrv::GetAscii: case PixDrv::GetLength: case PixDrv::SaveFile: case PixDrv::RestoreFile: case PixDrv::SaveFileEx: case PixDrv::RestoreFileEx: case PixDrv::GetChoiceAscii: case PixDrv::GetChoiceAsciiLen: case PixDrv::SendGamma:
-        return true;
+    case PixDrv::GetAscii:
+    case PixDrv::GetLength:
+    case PixDrv::SaveFile:
+    case PixDrv::RestoreFile:
+    case PixDrv::SaveFileEx:
+    case PixDrv::RestoreFileEx:
+    case PixDrv::GetChoiceAscii:
+    case PixDrv::GetChoiceAsciiLen:
+    case PixDrv::SendGamma: return true;
     default: return false;
     }
 }
@@ -321,7 +352,8 @@ void WaitForFilterThread(HostCall& call, int) {
     if (driver.m_ScanState != ScanSession::ScanIdle) return; // it waits for the host to take its pages
     WriteDriverLog("Wait for filter thread...");
     // A thread that waits for this host to read on will not end now.
-    while (WaitForSingleObject(driver.m_hCustomFilterThread, 100) == WAIT_TIMEOUT && !driver.m_qExtra.IsFull()) {}
+    while (WaitForSingleObject(driver.m_hCustomFilterThread, 100) == WAIT_TIMEOUT && !driver.m_qExtra.IsFull()) {
+    }
     WriteDriverLog("Complete waiting");
 }
 
@@ -364,10 +396,15 @@ void EjectSheetsAhead(HostCall& call, int) { // no thread of the scan is left th
     if (call.driver.m_bDriverStarted) IgnoringErrors([&] { call.driver.InitializeScanner(); });
 }
 
-struct PostHandler { int message; void (*handle)(HostCall&, int code); };
+struct PostHandler {
+    int message;
+    void (*handle)(HostCall&, int code);
+};
 constexpr PostHandler PostHandlers[] = {
-    {PixDrv::SetNext, WaitForFilterThread}, {PixDrv::GetLong, AnswerHostsId}, {PixDrv::NewStack, AfterNewStack}, {PixDrv::NewZone, LeaveRunZone},
-    {PixDrv::EndStack, LeaveRunZone}, {PixDrv::Data, AfterData}, {PixDrv::PageLoaded, AfterPaperQuestion}, {PixDrv::ScanAheadClear, EjectSheetsAhead}};
+    {PixDrv::SetNext, WaitForFilterThread},   {PixDrv::GetLong, AnswerHostsId},
+    {PixDrv::NewStack, AfterNewStack},        {PixDrv::NewZone, LeaveRunZone},
+    {PixDrv::EndStack, LeaveRunZone},         {PixDrv::Data, AfterData},
+    {PixDrv::PageLoaded, AfterPaperQuestion}, {PixDrv::ScanAheadClear, EjectSheetsAhead}};
 
 // Nothing that a message throws may reach the host's own code.
 int Guarded(HostCall& call, int (*serve)(HostCall&)) {

@@ -1,8 +1,8 @@
 // Settings files: where they lie, how texts are kept in them, and what a restored setting brings about
-#include "KorClassLib/shared_library.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
+#include "KorClassLib/shared_library.h"
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
 #include <algorithm>
@@ -29,7 +29,7 @@ static const char* ChooseFile(SDK_DRIVERC& driver, const char* file, std::string
     return ownFile.empty() ? nullptr : ownFile.c_str();
 }
 
-template<class Callback> static void LogStart(const char* operation, const std::function<Callback>& callback) {
+template <class Callback> static void LogStart(const char* operation, const std::function<Callback>& callback) {
     Callback* const* const function = callback.template target<Callback*>();
     WriteDriverLogF("%s: lpfnCallback=0x%08zx", operation, function ? reinterpret_cast<intptr_t>(*function) : 0);
 }
@@ -65,17 +65,21 @@ void SDK_DRIVERC::TagSaveFileEx(const WriteProfileProc& write, const char* file)
 // The window that the key names is selected.
 static void SetRestored(SDK_DRIVERC& driver, const std::string& name, const std::string& value) {
     const auto isOneOf = [&](std::initializer_list<const char*> names) { return std::ranges::count(names, name) > 0; };
-    if (name == "UserPreference") return driver.UserPreference.SetAscii(value);    // empty: none is selected
+    if (name == "UserPreference") return driver.UserPreference.SetAscii(value); // empty: none is selected
     if (value.empty()) return;
     const int number = ReadNumber(value);
-    if (name == "PageSize") driver.PageSize.SetAscii(value);
+    if (name == "PageSize")
+        driver.PageSize.SetAscii(value);
     else if (name == "TagPreScan") {
         if (std::isdigit(static_cast<unsigned char>(value[0]))) driver.TagPreScan.SetLong(0, number);
-    }
-    else if (name == "BrightnessAuto") driver.BrightnessAuto.Write(0, number);
-    else if (name == "BrightnessManual") driver.BrightnessManual.Write(0, number);
-    else if (name == "ContrastAuto" && driver.ContrastAuto.IsEnabled()) driver.ContrastAuto.Write(0, number);
-    else if (name == "ContrastManual" && driver.ContrastManual.IsEnabled()) driver.ContrastManual.Write(0, number);
+    } else if (name == "BrightnessAuto")
+        driver.BrightnessAuto.Write(0, number);
+    else if (name == "BrightnessManual")
+        driver.BrightnessManual.Write(0, number);
+    else if (name == "ContrastAuto" && driver.ContrastAuto.IsEnabled())
+        driver.ContrastAuto.Write(0, number);
+    else if (name == "ContrastManual" && driver.ContrastManual.IsEnabled())
+        driver.ContrastManual.Write(0, number);
     else if (isOneOf({"ScanType", "TagBlankSkip", "ManualFeedEx", "NotSeparateButton", "BarTypeCount",
                       "BarOrientationCount"}))
         driver.FindTagByName(name).SetLong(0, number);

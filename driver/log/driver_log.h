@@ -4,15 +4,15 @@
 #include <string>
 
 enum class DriverLogMode { Off, OpenForEachLine, KeepOpen }; // WriteLog 0, 1, 2
-void SetDriverLogMode(DriverLogMode mode); // of the whole process
-void SetImageDumps(bool on);               // WriteImage
+void SetDriverLogMode(DriverLogMode mode);                   // of the whole process
+void SetImageDumps(bool on);                                 // WriteImage
 
-bool IsDriverLogOn(); // ask before costly lines
+bool IsDriverLogOn();                                                                  // ask before costly lines
 std::string FormatText(const char* format, ...) __attribute__((format(printf, 1, 2))); // at most 1023 bytes
 void WriteDriverLog(const std::string& text);
 void WriteDriverLogF(const char* format, ...) __attribute__((format(printf, 1, 2))); // formats nothing while it is off
 void WriteUserLogF(const char* logName, const char* format, ...) __attribute__((format(printf, 2, 3))); // always
-void WriteBinaryImage(ConstBytes image, bool last, bool jpeg); // only with WriteImage
+void WriteBinaryImage(ConstBytes image, bool last, bool jpeg);           // only with WriteImage
 std::string HexExcerpt(ConstBytes bytes, size_t most, size_t beginning); // "1B 00 ": of more, the beginning and 10 last
-void SetThreadLogName(const char* name); // a literal
+void SetThreadLogName(const char* name);                                 // a literal
 void ClearThreadLogName();

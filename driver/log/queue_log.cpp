@@ -13,13 +13,19 @@ std::string ErrorName(SDK_DRIVERC& driver, int code) {
 }
 
 using A = ADDONINFO;
-struct AddonField { const char* name; int A::* value; };
-constexpr AddonField AddonFields[] = {
-    {"lScannerOffsetX", &A::lScannerOffsetX}, {"lScannerOffsetY", &A::lScannerOffsetY},
-    {"lPaperOffsetX", &A::lPaperOffsetX}, {"lPaperOffsetY", &A::lPaperOffsetY},
-    {"lEndorserAddonType", &A::lEndorserAddonType}, {"lDocumentOrientation", &A::lDocumentOrientation},
-    {"lEndorserOrientation", &A::lEndorserOrientation}, {"lEndorserCharacterOrder", &A::lEndorserCharacterOrder},
-    {"lFont", &A::lFont}};
+struct AddonField {
+    const char* name;
+    int A::*value;
+};
+constexpr AddonField AddonFields[] = {{"lScannerOffsetX", &A::lScannerOffsetX},
+                                      {"lScannerOffsetY", &A::lScannerOffsetY},
+                                      {"lPaperOffsetX", &A::lPaperOffsetX},
+                                      {"lPaperOffsetY", &A::lPaperOffsetY},
+                                      {"lEndorserAddonType", &A::lEndorserAddonType},
+                                      {"lDocumentOrientation", &A::lDocumentOrientation},
+                                      {"lEndorserOrientation", &A::lEndorserOrientation},
+                                      {"lEndorserCharacterOrder", &A::lEndorserCharacterOrder},
+                                      {"lFont", &A::lFont}};
 
 void LogField(const char* record, const char* name, int value) {
     WriteDriverLogF("%s->%s = %d (0x%08x)", record, name, value, static_cast<unsigned>(value));
@@ -42,9 +48,14 @@ void DumpAddonInfo(const ADDONINFO& info) {
 } // namespace
 
 const char* GetQueueName(const SDK_DRIVERC& driver, const SDKQueueC& queue) {
-    const struct { const SDKQueueC* queue; const char* name; } names[] = {
-        {&driver.m_qScan, "m_qScan."}, {&driver.m_qDriver, "m_qDriver."}, {&driver.m_qExtra, "m_qExtra."},
-        {&driver.m_qNextPage, "m_qNextPage."}, {&driver.m_qExtInfo, "m_qExtInfo."}};
+    const struct {
+        const SDKQueueC* queue;
+        const char* name;
+    } names[] = {{&driver.m_qScan, "m_qScan."},
+                 {&driver.m_qDriver, "m_qDriver."},
+                 {&driver.m_qExtra, "m_qExtra."},
+                 {&driver.m_qNextPage, "m_qNextPage."},
+                 {&driver.m_qExtInfo, "m_qExtInfo."}};
     for (const auto& known : names)
         if (known.queue == &queue) return known.name;
     return "Unknown.";
@@ -55,7 +66,7 @@ std::string DescribeMessage(SDK_DRIVERC& driver, const SDKMsgC* message) {
     switch (message->GetMsgType()) {
     case SDK_MSG_WINDOW_START:
         return FormatText("SDKMsgWindowStartC(bStarted = %s)",
-                      static_cast<const SDKMsgWindowStartC*>(message)->m_lStarted ? "TRUE" : "FALSE");
+                          static_cast<const SDKMsgWindowStartC*>(message)->m_lStarted ? "TRUE" : "FALSE");
     case SDK_MSG_WINDOW_DONE: return "SDKMsgWindowDoneC";
     case SDK_MSG_SCAN_DONE: return "SDKMsgScanDoneC";
     case SDK_MSG_BARDATAREADY: return "SDKMsgBardataReadyC";
@@ -77,7 +88,7 @@ std::string DescribeMessage(SDK_DRIVERC& driver, const SDKMsgC* message) {
     case SDK_MSG_TAG_RAT: {
         const auto* const tag = static_cast<const SDKMsgTagRatC*>(message);
         return FormatText("SDKMsgTagRatC(%s, %d/%d)", TagText(driver, tag->m_wTagId).c_str(), int(tag->m_Value.num),
-                      int(tag->m_Value.den));
+                          int(tag->m_Value.den));
     }
     case SDK_MSG_TAG_LONG: {
         if (const auto* const carrier = dynamic_cast<const SDKMsgTagRecordC<SDKMsgC>*>(message))
@@ -97,19 +108,39 @@ void DumpCarriedRecord(const SDKMsgC& message) {
 }
 
 using P = FilterParameter;
-struct ImageField { const char* name; int P::* value; };
-constexpr ImageField ImageFields[] = {
-    {"ScanPageWidth", &P::ScanPageWidth}, {"ScanPageLength", &P::ScanPageLength}, {"BitsPerSample", &P::BitsPerSample},
-    {"SamplesPerPixel", &P::SamplesPerPixel}, {"Photo", &P::Photo}, {"Planar", &P::Planar}, {"Comp", &P::Comp},
-    {"TransferWidthSync", &P::TransferWidthSync}, {"Width", &P::Width}, {"Length", &P::Length},
-    {"TrueWidth", &P::TrueWidth}, {"TrueLength", &P::TrueLength}, {"TrueBitsPerSample", &P::TrueBitsPerSample},
-    {"TrueSamplesPerPixel", &P::TrueSamplesPerPixel}, {"Brightness", &P::Brightness}, {"Contrast", &P::Contrast},
-    {"XPosition", &P::XPosition}, {"YPosition", &P::YPosition}, {"Margin", &P::Margin},
-    {"EdgeEmphasis", &P::EdgeEmphasis}, {"FrontDropOut", &P::FrontDropOut}, {"BackDropOut", &P::BackDropOut},
-    {"ColorEmphasis", &P::ColorEmphasis},
-    {"CropDetect", &P::CropDetect}, {"CropMethod", &P::CropMethod}, {"TransparencyType", &P::TransparencyType},
-    {"BoderMaginMM", &P::BoderMaginMM}, {"TextEnhancedMode", &P::TextEnhancedMode},
-    {"TextEnhancedBrightness", &P::TextEnhancedBrightness}};
+struct ImageField {
+    const char* name;
+    int P::*value;
+};
+constexpr ImageField ImageFields[] = {{"ScanPageWidth", &P::ScanPageWidth},
+                                      {"ScanPageLength", &P::ScanPageLength},
+                                      {"BitsPerSample", &P::BitsPerSample},
+                                      {"SamplesPerPixel", &P::SamplesPerPixel},
+                                      {"Photo", &P::Photo},
+                                      {"Planar", &P::Planar},
+                                      {"Comp", &P::Comp},
+                                      {"TransferWidthSync", &P::TransferWidthSync},
+                                      {"Width", &P::Width},
+                                      {"Length", &P::Length},
+                                      {"TrueWidth", &P::TrueWidth},
+                                      {"TrueLength", &P::TrueLength},
+                                      {"TrueBitsPerSample", &P::TrueBitsPerSample},
+                                      {"TrueSamplesPerPixel", &P::TrueSamplesPerPixel},
+                                      {"Brightness", &P::Brightness},
+                                      {"Contrast", &P::Contrast},
+                                      {"XPosition", &P::XPosition},
+                                      {"YPosition", &P::YPosition},
+                                      {"Margin", &P::Margin},
+                                      {"EdgeEmphasis", &P::EdgeEmphasis},
+                                      {"FrontDropOut", &P::FrontDropOut},
+                                      {"BackDropOut", &P::BackDropOut},
+                                      {"ColorEmphasis", &P::ColorEmphasis},
+                                      {"CropDetect", &P::CropDetect},
+                                      {"CropMethod", &P::CropMethod},
+                                      {"TransparencyType", &P::TransparencyType},
+                                      {"BoderMaginMM", &P::BoderMaginMM},
+                                      {"TextEnhancedMode", &P::TextEnhancedMode},
+                                      {"TextEnhancedBrightness", &P::TextEnhancedBrightness}};
 
 void LogImageParameters(const FilterParameter& parameter) {
     WriteDriverLog("Parameters are");

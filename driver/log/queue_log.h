@@ -9,5 +9,5 @@ class SDKQueueC;
 
 const char* GetQueueName(const SDK_DRIVERC& driver, const SDKQueueC& queue);
 std::string DescribeMessage(SDK_DRIVERC& driver, const SDKMsgC* message);
-void DumpCarriedRecord(const SDKMsgC& message); // page description or imprint, a line each field
+void DumpCarriedRecord(const SDKMsgC& message);            // page description or imprint, a line each field
 void LogImageParameters(const FilterParameter& parameter); // a line each field

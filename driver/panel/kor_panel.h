@@ -12,6 +12,7 @@ public:
     int SetBatchSep(int value) { return NotifyPanel(16, value); }
     int SetPaperWait(int value) { return NotifyPanel(18, value); }
     HWND GetWindowHandle(int /*kind*/) const { return nullptr; }
+
 private:
     int NotifyPanel(int /*code*/, int /*value*/) { return PixError::Parameter; }
 };

@@ -31,8 +31,12 @@ void SDK_DRIVERC::CancelIfEnding(const char* logLine) {
     WriteDriverLog(logLine);
     ScanCancel(m_lStepArgument);
 }
-void SDK_DRIVERC::MeasureAheadonpagescanByScanPageStart() { CancelIfEnding("MeasureAheadonpagescanByScanPageStart PIX_ERR_CANCEL"); }
-void SDK_DRIVERC::MeasureAheadonpagescanByScanReadData() { CancelIfEnding("MeasureAheadonpagescanByScanReadData PIX_ERR_CANCEL"); }
+void SDK_DRIVERC::MeasureAheadonpagescanByScanPageStart() {
+    CancelIfEnding("MeasureAheadonpagescanByScanPageStart PIX_ERR_CANCEL");
+}
+void SDK_DRIVERC::MeasureAheadonpagescanByScanReadData() {
+    CancelIfEnding("MeasureAheadonpagescanByScanReadData PIX_ERR_CANCEL");
+}
 
 void SDK_DRIVERC::ScanCancelCommon() {
     WriteDriverLog("ScanCancelCommon Start");

@@ -72,8 +72,7 @@ void SDK_DRIVERC::CheckElapsedTime(int procCode) {
     const bool begins = procCode == BatchStart || procCode == PaperQuestion;
     if (!begins || m_bPageFed || IsPageBuffered() || ScanAhead == 1) return;
     if (!m_bPanelStopPending.exchange(false)) return;
-    if ((GetTickCount() - m_lLastPageTime) / Tenth <= static_cast<unsigned>(int(MaxTime)))
-        ThrowError(PixError::NoPage);
+    if ((GetTickCount() - m_lLastPageTime) / Tenth <= static_cast<unsigned>(int(MaxTime))) ThrowError(PixError::NoPage);
 }
 
 // ---- End ----

@@ -1,9 +1,9 @@
 // New jobs within a stack: who may ask for one, and how the host learns of it
-#include "KorClassLib/round_up.h"
-#include "KorClassLib/throw_error.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
+#include "KorClassLib/round_up.h"
+#include "KorClassLib/throw_error.h"
 #include <algorithm>
 
 namespace {

@@ -211,8 +211,7 @@ int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, int wanted) {
     data.SetSize(received);
     if (code != 0 && code != PixError::EndOfImage) return code;
 
-    if (GetWindowFormat().isJpeg && !m_ScannerState.Is(bStartSCSIReadDataSendDoneYes))
-        CorrectJpegSize(data.GetData());
+    if (GetWindowFormat().isJpeg && !m_ScannerState.Is(bStartSCSIReadDataSendDoneYes)) CorrectJpegSize(data.GetData());
     if (code == PixError::EndOfImage) {
         AllReset(0, bReSamplingParameterSet | bReSamplingScan);
         CountPage();

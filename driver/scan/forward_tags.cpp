@@ -9,7 +9,7 @@
 namespace {
 constexpr int ThreePlanes = 5000;
 
-template<class Flag> unsigned Join(std::initializer_list<std::pair<Flag, bool>> flags) {
+template <class Flag> unsigned Join(std::initializer_list<std::pair<Flag, bool>> flags) {
     unsigned word = 0;
     for (const auto& [flag, isSet] : flags)
         if (isSet) word |= static_cast<unsigned>(flag);
@@ -27,20 +27,33 @@ void SetRequests(Driver& d, ForwardTags& tags, bool forFilterThread, bool enhanc
     const bool front = d.m_bKor_Front;
     const bool blankSkip = d.TagReadPage & SidesCode::SkipBlank, prescan = d.TagPreScan != 0;
     using enum FilterState;
-    tags.lScannerState = Join<FilterState>({
-        {Deskew, d.Deskew != 0}, {AutoSize, SizeIsFoundInImage(d, forFilterThread)}, {PreScan, prescan},
-        {FilterState::BlankSkip, blankSkip}, {AutoContrast, d.ContrastAuto != 0},
-        {AutoBrightness, d.IsAutoBrightness()}, {Margin, d.Margin != 0}, {NotchErase, d.TagNotchErase != 0},
-        {DustErase, d.TagGomiErase != 0}, {Front, front},
-        {Dither, !enhancesText && d.BitsPerSample == 1 && DitherPattern(d) == DitherPatternOfScanner},
-        {Gamma, d.Gamma != 0}, {Median, d.MedianFilter != 0}, {TextEnhanced, enhancesText},
-        {SmoothingColor, d.FilterEnhancedColorInternal != 0}, {PageRotation, d.IsPageRotationOn()},
-        {Spread, d.TagSpreadSize != 0}, {ScannerShading, true}, {ScannerGamma, true}, {ScannerEdge, true},
-        {Barcode, tags.lDetectBarcodeInfo != nullptr},
-        {PatchCode, front && d.PatchcodeEnable == 1 && d.DetectJobSep != 0}});
-    tags.lScannerState2 = Join<FilterState2>({
-        {FilterState2::BlankSkip, blankSkip}, {FilterState2::PreScan, prescan},
-        {FilterState2::ThinLine, d.FilterIncreaseThinLine != 0}, {FilterState2::AddOn, d.IsTextPutIntoImage()}});
+    tags.lScannerState = Join<FilterState>(
+        {{Deskew, d.Deskew != 0},
+         {AutoSize, SizeIsFoundInImage(d, forFilterThread)},
+         {PreScan, prescan},
+         {FilterState::BlankSkip, blankSkip},
+         {AutoContrast, d.ContrastAuto != 0},
+         {AutoBrightness, d.IsAutoBrightness()},
+         {Margin, d.Margin != 0},
+         {NotchErase, d.TagNotchErase != 0},
+         {DustErase, d.TagGomiErase != 0},
+         {Front, front},
+         {Dither, !enhancesText && d.BitsPerSample == 1 && DitherPattern(d) == DitherPatternOfScanner},
+         {Gamma, d.Gamma != 0},
+         {Median, d.MedianFilter != 0},
+         {TextEnhanced, enhancesText},
+         {SmoothingColor, d.FilterEnhancedColorInternal != 0},
+         {PageRotation, d.IsPageRotationOn()},
+         {Spread, d.TagSpreadSize != 0},
+         {ScannerShading, true},
+         {ScannerGamma, true},
+         {ScannerEdge, true},
+         {Barcode, tags.lDetectBarcodeInfo != nullptr},
+         {PatchCode, front && d.PatchcodeEnable == 1 && d.DetectJobSep != 0}});
+    tags.lScannerState2 = Join<FilterState2>({{FilterState2::BlankSkip, blankSkip},
+                                              {FilterState2::PreScan, prescan},
+                                              {FilterState2::ThinLine, d.FilterIncreaseThinLine != 0},
+                                              {FilterState2::AddOn, d.IsTextPutIntoImage()}});
 }
 
 std::shared_ptr<DETECT_BARCODE_INFO> WantedBarcodes(Driver& d) {
@@ -48,7 +61,9 @@ std::shared_ptr<DETECT_BARCODE_INFO> WantedBarcodes(Driver& d) {
     return read != 0 ? d.BuildBarcodeInfo() : nullptr;
 }
 
-struct PageTerritory { ImageTerritoryInfo image, withMargin; };
+struct PageTerritory {
+    ImageTerritoryInfo image, withMargin;
+};
 PageTerritory FindTerritory(Driver& d, const PaperPixels& paper, int resolution = 0, bool asFed = false) {
     return {d.ImageTerritory(paper, resolution, asFed),
             d.ImageTerritoryPLUS_Margin(paper, d.GetDeskewMargin(), resolution, 0, asFed)};
@@ -94,9 +109,12 @@ void Put(Driver& d, std::initializer_list<std::pair<int, int>> tags) {
     for (const auto& [id, value] : tags) d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagLongC>(id, value));
 }
 void PutDescription(Driver& d, ForwardTags tags) {
-    Put(d, {{TagId::BitsPerSample, tags.lBitsPerSample}, {TagId::SamplesPerPixel, tags.lSamplesPerPixel},
-            {TagId::Compression, tags.lCompression}, {TagId::PhotoMetric, tags.lPhotometricInterpretation},
-            {TagId::PlanarConfiguration, tags.lPlanarConfiguration}, {TagId::ImageWidth, tags.lImageWidth},
+    Put(d, {{TagId::BitsPerSample, tags.lBitsPerSample},
+            {TagId::SamplesPerPixel, tags.lSamplesPerPixel},
+            {TagId::Compression, tags.lCompression},
+            {TagId::PhotoMetric, tags.lPhotometricInterpretation},
+            {TagId::PlanarConfiguration, tags.lPlanarConfiguration},
+            {TagId::ImageWidth, tags.lImageWidth},
             {TagId::ImageLength, tags.lImageLength}});
     auto record = std::make_unique<ForwardTags>(std::move(tags));
     d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagRecordC<ForwardTags>>(TagId::ForwardTags, std::move(record)));
@@ -108,8 +126,10 @@ void PutFilteredImage(Driver& d, const CPageImageBuffer& page) {
     WriteDriverLog("ScanForwardTags: put tags because lpImageData->bImageFilterDone");
     if (!page.pPage) ThrowError(PixError::Software);
     const CImageInfo& image = *page.pPage;
-    Put(d, {{TagId::ImageWidth, image.GetWidth()}, {TagId::ImageLength, image.GetHeight()},
-            {TagId::BitsPerSample, image.GetBps()}, {TagId::SamplesPerPixel, image.GetSpp()},
+    Put(d, {{TagId::ImageWidth, image.GetWidth()},
+            {TagId::ImageLength, image.GetHeight()},
+            {TagId::BitsPerSample, image.GetBps()},
+            {TagId::SamplesPerPixel, image.GetSpp()},
             {TagId::PlanarConfiguration, d.PlanarConfiguration}});
     WriteDriverLog("ScanForwardTags End");
 }

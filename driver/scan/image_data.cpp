@@ -1,6 +1,6 @@
 // Messages with image data: their size, their sides, their colour planes
-#include "KorClassLib/round_up.h"
 #include "driver/sdk_driver.h"
+#include "KorClassLib/round_up.h"
 #include <algorithm>
 
 namespace {

@@ -3,7 +3,9 @@
 #include "KorClassLib/rational.h"
 
 // The area and resolution that a window had when its batch began
-struct BatchScanSize { Rational XPosition, YPosition, Width, Length, XResolution, YResolution; };
+struct BatchScanSize {
+    Rational XPosition, YPosition, Width, Length, XResolution, YResolution;
+};
 
 // The settings that decide whether a page kept from the last scan can still be used
 struct ImageParameterRecord {
@@ -14,11 +16,11 @@ struct ImageParameterRecord {
     bool operator==(const ImageParameterRecord&) const = default;
 };
 
-struct TranStatus { unsigned dwLines = 0, dwLineBytes = 0, dwTranByteCount = 0; }; // of one read
+struct TranStatus {
+    unsigned dwLines = 0, dwLineBytes = 0, dwTranByteCount = 0;
+}; // of one read
 
-enum PatchCode : int {
-    PATCH_II = 9, PATCH_III = 10, PATCH_TRANSFER = 11, PATCH_I = 24, PATCH_IV = 25, PATCH_VI = 26
-};
+enum PatchCode : int { PATCH_II = 9, PATCH_III = 10, PATCH_TRANSFER = 11, PATCH_I = 24, PATCH_IV = 25, PATCH_VI = 26 };
 struct PatchResult {
     bool bDetected = false, bBatchSep = false;
     int lCode = 0, lSepKind = 0;
@@ -37,6 +39,7 @@ public:
     void SetThisPage();
     void Clear() { m_Point = None; }
     Point Get() const { return m_Point; }
+
 private:
     Point m_Point = None;
 };

@@ -195,9 +195,7 @@ bool SDK_DRIVERC::ScanPageStartEnd() {
     return true;
 }
 
-void SDK_DRIVERC::ScanForwardTags(int flags) {
-    RunStep(&SDK_DRIVERC::ScanForwardTagsProc, flags);
-}
+void SDK_DRIVERC::ScanForwardTags(int flags) { RunStep(&SDK_DRIVERC::ScanForwardTagsProc, flags); }
 
 // ---- The end of a page ----
 

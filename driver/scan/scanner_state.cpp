@@ -30,7 +30,7 @@ void PutLong(SDK_DRIVERC& driver, int id, int value) {
 
 struct Separation {
     int mode = 0;              // as DetectJobSep counts them; 0: none
-    bool callsHandler = false;  // the framework acts on it
+    bool callsHandler = false; // the framework acts on it
     bool endsPage = false;
 };
 
@@ -45,10 +45,12 @@ Separation SeparationByPatchCode(SDK_DRIVERC& driver) {
     if (!patch.bBatchSep) return {};
     Separation separation{patch.lSepKind};
     switch (patch.lCode) {
-    case PATCH_I: case PATCH_II: case PATCH_III:
-        driver.m_bReSamplingNotErase = separation.endsPage = true;
-        break;
-    case PATCH_TRANSFER: case PATCH_IV: case PATCH_VI:
+    case PATCH_I:
+    case PATCH_II:
+    case PATCH_III: driver.m_bReSamplingNotErase = separation.endsPage = true; break;
+    case PATCH_TRANSFER:
+    case PATCH_IV:
+    case PATCH_VI:
         separation.callsHandler = patch.lSepKind == 1;
         separation.endsPage = patch.lSepKind == EjectsSheet;
         if (separation.endsPage) driver.m_bSeparatorBothSides = driver.m_bBothSides;

@@ -33,6 +33,7 @@ public:
         m_dwFlags &= ~clear;
     }
     unsigned GetFlags() const { return m_dwFlags; }
+
 private:
     std::atomic<unsigned> m_dwFlags = 0;
 };

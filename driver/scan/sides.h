@@ -1,7 +1,7 @@
 // One value for the front of a sheet and one for its back
 #pragma once
 
-template<class T> struct Sides {
+template <class T> struct Sides {
     T front{}, back{};
     T& of(bool isFront) { return isFront ? front : back; }
     const T& of(bool isFront) const { return isFront ? front : back; }

@@ -9,6 +9,7 @@ public:
     bool IsRunning();
     bool IsArmed() const { return m_bArmed; }
     void Stop() { m_bArmed = false; }
+
 private:
     bool m_bArmed = false;
     unsigned m_dwDuration = 0, m_dwDeadline = 0;
@@ -24,6 +25,7 @@ public:
     bool IsRunning(); // the first question after the deadline disarms it
     int GetFeeding() const { return m_lFeeding; }
     int GetValue() const { return m_lValue; }
+
 private:
     std::atomic<int> m_lFeeding = -1, m_lValue = 0;
     std::atomic<bool> m_bArmed = false;

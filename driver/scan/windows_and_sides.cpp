@@ -23,7 +23,8 @@ template <class Tag> bool SDK_DRIVERC::IsSameOnBothSides(Tag& setting) {
 }
 
 bool SDK_DRIVERC::IsFrontBackSameSetting() {
-    m_bSidesShareSettings = !HasMultipleWindows() && IsSameOnBothSides(ModeEx) && IsSameOnBothSides(Compression) && IsSameOnBothSides(XResolution) && IsSameOnBothSides(YResolution);
+    m_bSidesShareSettings = !HasMultipleWindows() && IsSameOnBothSides(ModeEx) && IsSameOnBothSides(Compression) &&
+                            IsSameOnBothSides(XResolution) && IsSameOnBothSides(YResolution);
     return m_bSidesShareSettings;
 }
 
@@ -50,7 +51,7 @@ bool SDK_DRIVERC::IsFirstScanSide() { return !m_bBothSides || m_bKor_Front == (R
 
 CPageImageBuffer& SDK_DRIVERC::GetPageImageBuffer() {
     return !m_pPageFrontImageBuffer.bPageComplete && m_pPageBackImageBuffer.bPageComplete ? m_pPageBackImageBuffer
-                                                                                           : m_pPageFrontImageBuffer;
+                                                                                          : m_pPageFrontImageBuffer;
 }
 
 // The two sensors do not lie opposite each other: one side begins some lines early, the other ends late.
@@ -64,8 +65,7 @@ void SDK_DRIVERC::InitializePage(bool bothSides, bool front) {
         m_lLowerOffset.of(front) = linesAbove ? 0 : lines;
     }
     const bool isOneSideFed = (TagReadPage & ~(SidesCode::BackFirst | SidesCode::SkipBlank)) == 0;
-    if (!bothSides && isOneSideFed)
-        m_lUpperOffset.of(front) = m_lLowerOffset.of(front) = 0;
+    if (!bothSides && isOneSideFed) m_lUpperOffset.of(front) = m_lLowerOffset.of(front) = 0;
 }
 
 void SDK_DRIVERC::IncrementPageCounters() {

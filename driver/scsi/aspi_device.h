@@ -42,7 +42,7 @@ public:
 
     const ScsiAddress& GetAddress() const { return m_Address; }
     unsigned GetMaxTransfer() const { return m_dwMaxTransfer; } // a command carries no more
-    int AskMaxTransfer(int adapter) const;                          // what the adapter says of itself
+    int AskMaxTransfer(int adapter) const;                      // what the adapter says of itself
     unsigned GetFileVersion() const { return m_dwFileVersion; }
 
 private:
@@ -68,7 +68,7 @@ private:
     unsigned m_dwFileVersion = 0, m_dwMaxTransfer = NoLimit;
     int m_lTimeout = 0, m_lSentTimeout = 0;
     ScsiAddress m_Address;
-    int m_nNextAddress = 0; // counts units, targets and adapters
+    int m_nNextAddress = 0;    // counts units, targets and adapters
     unsigned m_nAlignment = 1; // of the memory that the adapter reads into
     std::vector<unsigned char> m_InquiryArea;
     Bytes m_Inquiry;

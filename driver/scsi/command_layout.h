@@ -15,32 +15,28 @@ enum class CMDType { Byte = 1, Word, Triple, Dword, Container, Bits, Area };
 struct SDKCmdFieldC {
     CMDType type;
     const char* name;
-    int size;                // 0 for bits, which lie in the container before them
+    int size; // 0 for bits, which lie in the container before them
     unsigned initial = 0;
     unsigned char mask = 0;
-    int offset = 0;          // set by the layout
+    int offset = 0; // set by the layout
 
     int Shift() const { return std::countr_zero(mask); }
 };
 
 constexpr SDKCmdFieldC Byte(const char* name, unsigned initial = 0) { return {CMDType::Byte, name, 1, initial}; }
 constexpr SDKCmdFieldC Word(const char* name, unsigned initial = 0) { return {CMDType::Word, name, 2, initial}; }
-constexpr SDKCmdFieldC Triple(const char* name, unsigned initial = 0) {
-    return {CMDType::Triple, name, 3, initial};
-}
+constexpr SDKCmdFieldC Triple(const char* name, unsigned initial = 0) { return {CMDType::Triple, name, 3, initial}; }
 constexpr SDKCmdFieldC Dword(const char* name, unsigned initial = 0) { return {CMDType::Dword, name, 4, initial}; }
 constexpr SDKCmdFieldC Container() { return {CMDType::Container, "bitfield", 1}; }
 constexpr SDKCmdFieldC Area(const char* name, int size) { return {CMDType::Area, name, size}; } // of zeros
 
 consteval SDKCmdFieldC Bits(const char* name, unsigned char mask, unsigned initial = 0) {
     const unsigned run = mask >> std::countr_zero(mask);
-    if (mask == 0 || (run & (run + 1)) != 0)
-        throw "the bits of a mask lie side by side";
+    if (mask == 0 || (run & (run + 1)) != 0) throw "the bits of a mask lie side by side";
     return {CMDType::Bits, name, 0, initial, mask};
 }
 
-template <std::size_t Count>
-struct CommandLayout {
+template <std::size_t Count> struct CommandLayout {
     const char* name;
     SDKCmdFieldC fields[Count]{};
     int length = 0;
@@ -49,8 +45,7 @@ struct CommandLayout {
         bool inContainer = false;
         for (std::size_t i = 0; i < Count; ++i) {
             const bool bits = list[i].type == CMDType::Bits;
-            if (bits && !inContainer)
-                throw "bits follow their container";
+            if (bits && !inContainer) throw "bits follow their container";
             inContainer = bits || list[i].type == CMDType::Container;
             fields[i] = list[i];
             fields[i].offset = bits ? length - 1 : length;
@@ -66,7 +61,7 @@ public:
     std::size_t GetLength() const { return m_Buffer.size(); }
     Bytes GetBuffer() { return m_Buffer; }
     ConstBytes GetBuffer() const { return m_Buffer; }
-    void CopyFrom(ConstBytes bytes); // as much as both hold
+    void CopyFrom(ConstBytes bytes);  // as much as both hold
     void DumpCdb(int category) const; // every field, into the framework's debug log
 
 protected:
@@ -80,41 +75,34 @@ private:
     std::vector<unsigned char> m_Buffer;
 };
 
-template <std::size_t Size>
-struct CommandFieldName {
+template <std::size_t Size> struct CommandFieldName {
     char text[Size];
     consteval CommandFieldName(const char (&name)[Size]) {
-        for (std::size_t i = 0; i < Size; ++i)
-            text[i] = name[i];
+        for (std::size_t i = 0; i < Size; ++i) text[i] = name[i];
     }
 };
 
-template <const auto& Layout>
-class Command : public SDKCmdC {
+template <const auto& Layout> class Command : public SDKCmdC {
 public:
     Command() : SDKCmdC(Layout.name, Layout.fields, Layout.length) {}
 
-    template <CommandFieldName Name>
-    void Set(unsigned value) { SetField(Number<Name>(), value); }
-    template <CommandFieldName Name>
-    int Get() const { return static_cast<int>(GetField(Number<Name>())); }
-    template <CommandFieldName Name>
-    Bytes GetBytes() { return GetBuffer().subspan(Find<Name>().offset, Find<Name>().size); }
-    template <CommandFieldName Name>
-    ConstBytes GetBytes() const { return GetBuffer().subspan(Find<Name>().offset, Find<Name>().size); }
+    template <CommandFieldName Name> void Set(unsigned value) { SetField(Number<Name>(), value); }
+    template <CommandFieldName Name> int Get() const { return static_cast<int>(GetField(Number<Name>())); }
+    template <CommandFieldName Name> Bytes GetBytes() {
+        return GetBuffer().subspan(Find<Name>().offset, Find<Name>().size);
+    }
+    template <CommandFieldName Name> ConstBytes GetBytes() const {
+        return GetBuffer().subspan(Find<Name>().offset, Find<Name>().size);
+    }
 
 private:
-    template <CommandFieldName Name>
-    static consteval const SDKCmdFieldC& Find() {
+    template <CommandFieldName Name> static consteval const SDKCmdFieldC& Find() {
         for (const SDKCmdFieldC& field : Layout.fields)
-            if (field.type != CMDType::Container && std::string_view(field.name) == Name.text)
-                return field;
+            if (field.type != CMDType::Container && std::string_view(field.name) == Name.text) return field;
         throw "the layout has no field of this name";
     }
-    template <CommandFieldName Name>
-    static consteval const SDKCmdFieldC& Number() {
-        if (Find<Name>().type == CMDType::Area)
-            throw "this field holds bytes, not a number";
+    template <CommandFieldName Name> static consteval const SDKCmdFieldC& Number() {
+        if (Find<Name>().type == CMDType::Area) throw "this field holds bytes, not a number";
         return Find<Name>();
     }
 };

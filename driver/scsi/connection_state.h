@@ -1,7 +1,7 @@
 // The scanner at the other end
 #pragma once
-#include "KorClassLib/registry_key.h"
 #include "driver/scsi/driver_device.h"
+#include "KorClassLib/registry_key.h"
 #include <atomic>
 #include <memory>
 
@@ -12,7 +12,7 @@ struct ConnectionState {
     std::atomic<int> m_lHardwareError = 0;
     unsigned char m_abServiceData[128]{};
     bool m_bServiceDataRead = false;
-    std::atomic<int> m_nSheetLostBy = 0; // the error that took the fed sheet out of the scanner
+    std::atomic<int> m_nSheetLostBy = 0;    // the error that took the fed sheet out of the scanner
     std::atomic<bool> m_bPagesLost = false; // another thread has met it: the scan thread erases at its next step
     HANDLE m_hBusyMutex = nullptr, m_hBusyDeviceMutex = nullptr;
     std::unique_ptr<CRegistryKey> m_lpregGeneral;

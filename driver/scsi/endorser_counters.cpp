@@ -10,7 +10,10 @@ static std::optional<int> ReadDigits(std::string_view text) {
     return plain ? std::optional(value) : std::nullopt;
 }
 
-struct CounterField { int count = 0; int counter1 = 0, counter2 = 0; };
+struct CounterField {
+    int count = 0;
+    int counter1 = 0, counter2 = 0;
+};
 
 // The last field counts. The user's own brackets hold no digits alone: the scanner has a backslash before them.
 static CounterField FindCounters(std::string_view text) {

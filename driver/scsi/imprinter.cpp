@@ -17,9 +17,7 @@ std::string SDK_DRIVERC::ReadImprinterData() {
     return {text.begin(), std::ranges::find(text, 0)};
 }
 
-static std::string GetCounterKey(SDK_DRIVERC& driver) {
-    return MakerKey + driver.GetScannerKeyName() + "\\Endorser";
-}
+static std::string GetCounterKey(SDK_DRIVERC& driver) { return MakerKey + driver.GetScannerKeyName() + "\\Endorser"; }
 
 void SDK_DRIVERC::SaveEndorserCounters() {
     int count = 0;

@@ -18,7 +18,7 @@ struct InquiryInfo {
     int GetBasicY() const { return Basic_Y_Resolution ? Basic_Y_Resolution : (ThrowError(PixError::Software), 0); }
 };
 
-struct ServiceInfo { // counters and lamp times
+struct ServiceInfo {         // counters and lamp times
     int FrontBackOffset = 0; // micrometres
     int PaperSupply = 0, FrontLightOnTime = 0, BackLightOnTime = 0;
     int VendorValueA = 0, VendorValueB = 0;

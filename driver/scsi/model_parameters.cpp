@@ -66,7 +66,10 @@ constexpr ModelTableEntry Common[] = {
 };
 // clang-format on
 
-struct Model { int key, hasColour; const char* inquiry; };
+struct Model {
+    int key, hasColour;
+    const char* inquiry;
+};
 constexpr Model Models[] = {
     {150, 1, "060002021F0000104F5256494B20202054512D37373330582020202020202020302E3032"}, // ORVIK   TQ-7730X
     {151, 0, "060002021F0000104F5256494B20202054512D33343130202020202020202020302E3032"}, // ORVIK   TQ-3410

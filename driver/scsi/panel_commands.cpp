@@ -50,8 +50,10 @@ void SDK_DRIVERC::NotePanelKeys(const char* reader, bool startKey, bool stopKey)
     if (!stopKey) return;
     WriteDriverLogF("%s StopKey Check  StopKey ON", reader);
     const bool inItsScan = m_bScanning && m_bInScanPages && IsScanThread();
-    if (ScanAhead != 0 || (inItsScan && !m_bStopKeyPending)) m_bScanStopRequest = true;
-    else if (!inItsScan && !m_bScanStopRequest) m_bStopKeyPending = true;
+    if (ScanAhead != 0 || (inItsScan && !m_bStopKeyPending))
+        m_bScanStopRequest = true;
+    else if (!inItsScan && !m_bScanStopRequest)
+        m_bStopKeyPending = true;
 }
 
 // ---- Locking the keys ----
@@ -104,9 +106,16 @@ namespace {
 
 enum PanelItem : int {
     AEItem = 4,
-    BorderMarginItem = 8, BorderEraseItem = 16, BorderFramingItem = 32, BorderNoneItem = 64,
-    NPAutoItem = 128, NPPositiveItem = 256, NPNegativeItem = 512,
-    BrightnessItem = 1024, AEIntensityItem = 2048, CounterItem = 0x1000000
+    BorderMarginItem = 8,
+    BorderEraseItem = 16,
+    BorderFramingItem = 32,
+    BorderNoneItem = 64,
+    NPAutoItem = 128,
+    NPPositiveItem = 256,
+    NPNegativeItem = 512,
+    BrightnessItem = 1024,
+    AEIntensityItem = 2048,
+    CounterItem = 0x1000000
 };
 
 // Puts the setting into the panel's state; false: it is there already, or there is no such item. Of the border's and of
@@ -147,7 +156,8 @@ bool ChangeSetting(PanelReadRecord& panel, int item, unsigned char value) {
 void SDK_DRIVERC::SendPanelSetting(int item, int value, int counter) {
     if (!m_bDriverStarted) return;
     SetLockKey(AllKeys);
-    if (item == CounterItem) SetPanelCounter(counter);
+    if (item == CounterItem)
+        SetPanelCounter(counter);
     else if (PanelReadRecord panel = GetReadPanel(); ChangeSetting(panel, item, static_cast<unsigned char>(value)))
         SendPanel(panel);
     SetUnlockKey(AllKeys);
@@ -188,7 +198,7 @@ void SDK_DRIVERC::SetPanelCounter(int counter) {
     SendOperationPanel(panel);
 }
 
-int SDK_DRIVERC::ExchangePanelField(int OperationPanelRecord::* field, int value) {
+int SDK_DRIVERC::ExchangePanelField(int OperationPanelRecord::*field, int value) {
     const CCritSecLock lock(m_csPanelValue);
     OperationPanelRecord panel = ReadOperationPanel();
     const int before = std::exchange(panel.*field, value);

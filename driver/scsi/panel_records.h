@@ -24,6 +24,7 @@ public:
     void Clear() { m_bValid = false; }
     const PanelReadRecord& GetStored() const { return m_State; }
     bool IsFresh();
+
 private:
     PanelReadRecord m_State;
     unsigned m_dwStamp = 0, m_dwInterval = 1000;

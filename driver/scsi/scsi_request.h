@@ -1,14 +1,14 @@
 // One command on its way to the scanner, whatever the bus
 #pragma once
-#include "KorClassLib/critical_section.h"
 #include "driver/scsi/command_layout.h"
+#include "KorClassLib/critical_section.h"
 
 enum class DataPhase { None, Read, Write };
 
 struct ScsiRequest {
     ConstBytes cdb;
     DataPhase phase = DataPhase::None;
-    Bytes data; // a write leaves it as it is
+    Bytes data;                         // a write leaves it as it is
     const SDKCmdC* cdbLayout = nullptr; // what the traces name; null: plain bytes
     const SDKCmdC* dataLayout = nullptr;
 

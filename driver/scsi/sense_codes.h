@@ -1,7 +1,7 @@
 // What the scanner's sense data mean for the driver
 #pragma once
-#include "KorClassLib/throw_error.h"
 #include "driver/scsi/command_set.h"
+#include "KorClassLib/throw_error.h"
 
 struct SenseMeaning {
     int code;        // the ISIS error

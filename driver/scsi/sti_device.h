@@ -19,7 +19,7 @@ public:
     int GetAspiFileVersion() override { return static_cast<int>(m_Aspi.GetFileVersion()); }
 
     void Execute(const ScsiRequest& request); // ends in CheckError
-    void RequestSense(SDKCmdC& sense) const; // of the command that failed last
+    void RequestSense(SDKCmdC& sense) const;  // of the command that failed last
     void CancelCommand() { m_Aspi.Cancel(); } // another thread's, unless it ends soon
 
     bool IsSti() const { return !m_bUseAspi && m_pContext && m_pContext->IsOpen(); }

@@ -20,7 +20,7 @@ void CountedListC::StoreAll(std::vector<int> values) {
 void BarTypeC::WriteOwn(int index, const int& code) {
     if (code == AllTypes) return StoreAll({Ean8, Ean13, Code39, Interleaved25, Codabar, UpcE, Code128, UpcA});
     if (code == NoType) return StoreAll({NoType});
-    Stored(index);                                                  // the list has such an entry
+    Stored(index); // the list has such an entry
     std::vector<int> codes = Stored();
     codes[index] = code;
     StoreAll(std::move(codes));

@@ -8,6 +8,7 @@ public:
     using LongTag::LongTag, LongTag::operator=;
     bool IsList() override { return true; }
     void SetLength(int length) override;
+
 protected:
     void StoreAll(std::vector<int> values); // and reports a change
 };
@@ -16,9 +17,20 @@ class BarTypeC : public CountedListC {
 public:
     using CountedListC::CountedListC, CountedListC::operator=;
     enum : int {
-        NoType, Ean8, Ean13, Code39, Interleaved25, Codabar = 12, UpcE, Code128 = 15, UpcA = 18, Addon2 = 21, Addon5,
+        NoType,
+        Ean8,
+        Ean13,
+        Code39,
+        Interleaved25,
+        Codabar = 12,
+        UpcE,
+        Code128 = 15,
+        UpcA = 18,
+        Addon2 = 21,
+        Addon5,
         AllTypes, // written only: it stands for the usual ones
-        CodabarWithStartStop = 27, Code39Ascii
+        CodabarWithStartStop = 27,
+        Code39Ascii
     };
     void AddType(int code);
     void RemoveType(int code);

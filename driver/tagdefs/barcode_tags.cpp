@@ -7,23 +7,20 @@ static bool BarcodesOn(Driver& driver) { return Reads<&Driver::BarcodeEnable, 1>
 // ---- Views of BarType ----
 
 static Row<int> View(const char* name, int id, int usual, Cell<bool> enabled, int (*read)(LongTag&, int),
-                      void (*write)(LongTag&, int, const int&)) {
-    return {
-        .name    = name, .id = id,
-        .enabled = enabled,
-        .choice  = OnOff(usual),
-        .read    = read, .write = write };
+                     void (*write)(LongTag&, int, const int&)) {
+    return {.name = name, .id = id, .enabled = enabled, .choice = OnOff(usual), .read = read, .write = write};
 }
 
-template<int code> static Row<int> Symbology(const char* name, int id, int usual = 1) {
-    return View(name, id, usual, BarcodesOn,
-        [](LongTag& tag, int) { return int(tag.driver.BarType.HasType(code)); },
+template <int code> static Row<int> Symbology(const char* name, int id, int usual = 1) {
+    return View(
+        name, id, usual, BarcodesOn, [](LongTag& tag, int) { return int(tag.driver.BarType.HasType(code)); },
         [](LongTag& tag, int, const int& on) {
             on ? tag.driver.BarType.AddType(code) : tag.driver.BarType.RemoveType(code);
         });
 }
-template<auto first, auto second> static Row<int> BothOf(const char* name, int id) {
-    return View(name, id, 1, BarcodesOn,
+template <auto first, auto second> static Row<int> BothOf(const char* name, int id) {
+    return View(
+        name, id, 1, BarcodesOn,
         [](LongTag& tag, int index) {
             return int((tag.driver.*first).GetLong(index) != 0 || (tag.driver.*second).GetLong(index) != 0);
         },
@@ -38,11 +35,10 @@ static void Exchange(BarTypeC& types, int added, int removed) {
     types.RemoveType(removed);
     types.AddType(added);
 }
-template<int plain, int variant, auto isVariant> static Row<int> EitherOf(const char* name) {
-    return View(name, 0, 1, BarcodesOn,
-        [](LongTag& tag, int) {
-            return int(tag.driver.BarType.HasType(plain) || tag.driver.BarType.HasType(variant));
-        },
+template <int plain, int variant, auto isVariant> static Row<int> EitherOf(const char* name) {
+    return View(
+        name, 0, 1, BarcodesOn,
+        [](LongTag& tag, int) { return int(tag.driver.BarType.HasType(plain) || tag.driver.BarType.HasType(variant)); },
         [](LongTag& tag, int, const int& on) {
             BarTypeC& types = tag.driver.BarType;
             const bool asVariant = (tag.driver.*isVariant) != 0;
@@ -51,9 +47,9 @@ template<int plain, int variant, auto isVariant> static Row<int> EitherOf(const 
             types.RemoveType(variant);
         });
 }
-template<int plain, int variant, auto symbology> static Row<int> VariantOf(const char* name, int id) {
-    return View(name, id, 0, Reads<symbology, 1>,
-        [](LongTag& tag, int) { return int(tag.driver.BarType.HasType(variant)); },
+template <int plain, int variant, auto symbology> static Row<int> VariantOf(const char* name, int id) {
+    return View(
+        name, id, 0, Reads<symbology, 1>, [](LongTag& tag, int) { return int(tag.driver.BarType.HasType(variant)); },
         [](LongTag& tag, int, const int& on) {
             on ? Exchange(tag.driver.BarType, variant, plain) : Exchange(tag.driver.BarType, plain, variant);
         });
@@ -68,18 +64,23 @@ static void ResizeTypes(LongTag& tag, int, const int& count) {
 
 // Check digits and what is put out with the text, while their symbology is searched for
 static Row<int> Option(const char* name, int id, Cell<bool> enabled, int usual = 0, int disabled = 0) {
-    return {
-        .name    = name, .id = id, .saved = true,
-        .enabled = enabled, .panel = Panel::OffIn248,
-        .choice  = OnOff(usual), .disabled = disabled,
-        .notify  = true };
+    return {.name = name,
+            .id = id,
+            .saved = true,
+            .enabled = enabled,
+            .panel = Panel::OffIn248,
+            .choice = OnOff(usual),
+            .disabled = disabled,
+            .notify = true};
 }
-template<auto symbology> static Row<int> Addon(const char* name, int id) {
-    return {
-        .name    = name, .id = id, .saved = true,
-        .enabled = IsOn<symbology>,
-        .choice  = List({0, 1, 2}), .texts = {{0, "Off"}, {1, "On"}, {2, "Auto"}},
-        .notify  = true };
+template <auto symbology> static Row<int> Addon(const char* name, int id) {
+    return {.name = name,
+            .id = id,
+            .saved = true,
+            .enabled = IsOn<symbology>,
+            .choice = List({0, 1, 2}),
+            .texts = {{0, "Off"}, {1, "On"}, {2, "Auto"}},
+            .notify = true};
 }
 
 // ---- Orientations: 1 and 2 in the list are bars at 0 and at 90 degrees, which the view shows as bits ----
@@ -102,26 +103,31 @@ static void ChooseOrientations(LongTag& tag, int, const int& bits) {
 
 // ---- The search area, in millimetres of the page ----
 
-template<auto extent> static int PageMillimetres(Driver& driver) {
+template <auto extent> static int PageMillimetres(Driver& driver) {
     return ((driver.*extent).GetRational(0) * Rational(254, 10)).IntegerPart();
 }
-template<auto extent> static Row<int> AreaStart(const char* name, int id) {
-    return {
-        .name    = name, .id = id, .saved = true,
-        .enabled = Reads<&Driver::BarSearchArea, 1>, .panel = Panel::OffIn248,
-        .choice  = [](Driver& d) { return Range(0, PageMillimetres<extent>(d) - 1, 1, 0); },
-        .notify  = true };
+template <auto extent> static Row<int> AreaStart(const char* name, int id) {
+    return {.name = name,
+            .id = id,
+            .saved = true,
+            .enabled = Reads<&Driver::BarSearchArea, 1>,
+            .panel = Panel::OffIn248,
+            .choice = [](Driver& d) { return Range(0, PageMillimetres<extent>(d) - 1, 1, 0); },
+            .notify = true};
 }
-template<auto extent, auto start> static Row<int> AreaEnd(const char* name, int id) {
-    return {
-        .name    = name, .id = id, .saved = true,
-        .enabled = Reads<&Driver::BarSearchArea, 1>, .panel = Panel::OffIn248,
-        .choice  = [](Driver& d) {
-            const int end = PageMillimetres<extent>(d);
-            return Range((d.*start).GetLong(0) + 1, end, 1, end);
-        },
-        .disabled = PageMillimetres<extent>,
-        .notify  = true };
+template <auto extent, auto start> static Row<int> AreaEnd(const char* name, int id) {
+    return {.name = name,
+            .id = id,
+            .saved = true,
+            .enabled = Reads<&Driver::BarSearchArea, 1>,
+            .panel = Panel::OffIn248,
+            .choice =
+                [](Driver& d) {
+                    const int end = PageMillimetres<extent>(d);
+                    return Range((d.*start).GetLong(0) + 1, end, 1, end);
+                },
+            .disabled = PageMillimetres<extent>,
+            .notify = true};
 }
 
 // clang-format off

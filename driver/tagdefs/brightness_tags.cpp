@@ -26,7 +26,7 @@ static void ShowOnSide(LongTag& front, LongTag& back, int index, int value) {
     if (window == 1) front.SetLong(index, value);
     if (window == -1) back.SetLong(index, value);
 }
-template<auto back> static int ReadInWindow(LongTag& tag, int index) {
+template <auto back> static int ReadInWindow(LongTag& tag, int index) {
     Driver& d = tag.driver;
     return d.Window < 0 && d.BrightnessBackEnabled != 0 ? (d.*back).GetLong(index) : tag.Stored(index);
 }
@@ -70,7 +70,7 @@ static Choice ContrastAutoChoice(Driver& d) {
     const int on = !d.ContrastManual.IsEnabled();
     return Range(on, on, 1, on);
 }
-template<auto shown> static void SetContrast(LongTag& tag, int index, const int& value) {
+template <auto shown> static void SetContrast(LongTag& tag, int index, const int& value) {
     tag.Store(index, value);
     const int window = tag.driver.Window;
     if (window == 0 || window == 1) (tag.driver.*shown).SetLong(index, value);

@@ -3,32 +3,38 @@
 #include "driver/tagdefs/tag_rules.h"
 
 static const std::vector<ValueText> dropOuts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}};
-static const std::vector<ValueText> effects = {
-    {0, "None"}, {0x0582, "None"}, {0x071F, "None"}, {0x075E, "None"},
-    {0x10582, "Drop-out color Red"}, {0x20582, "Drop-out color Green"}, {0x30582, "Drop-out color Blue"},
-    {0x1071F, "Red Enhance"}, {0x2071F, "Green Enhance"}, {0x3071F, "Blue Enhance"}, {0x1075E, "Emboss Enhancement"}};
+static const std::vector<ValueText> effects = {{0, "None"},
+                                               {0x0582, "None"},
+                                               {0x071F, "None"},
+                                               {0x075E, "None"},
+                                               {0x10582, "Drop-out color Red"},
+                                               {0x20582, "Drop-out color Green"},
+                                               {0x30582, "Drop-out color Blue"},
+                                               {0x1071F, "Red Enhance"},
+                                               {0x2071F, "Green Enhance"},
+                                               {0x3071F, "Blue Enhance"},
+                                               {0x1075E, "Emboss Enhancement"}};
 
 // ---- The views of a side show and set the windows of the front or of the back.
-template<auto setting, WindowSide side> static int ReadSide(LongTag& view, int index) {
+template <auto setting, WindowSide side> static int ReadSide(LongTag& view, int index) {
     return view.driver.GetOnSide(view.driver.*setting, index, side);
 }
-template<auto setting, WindowSide side> static void WriteSide(LongTag& view, int index, const int& value) {
+template <auto setting, WindowSide side> static void WriteSide(LongTag& view, int index, const int& value) {
     view.driver.SetAllWindows(view.driver.*setting, index, value, side);
 }
-template<auto setting, WindowSide side> static Row<int> SideView(const char* name) {
-    return {
-        .name    = name,
-        .read    = ReadSide<setting, side>, .write = WriteSide<setting, side>,
-        .mirrors = [](Driver& d) -> LongTag& { return d.*setting; } };
+template <auto setting, WindowSide side> static Row<int> SideView(const char* name) {
+    return {.name = name,
+            .read = ReadSide<setting, side>,
+            .write = WriteSide<setting, side>,
+            .mirrors = [](Driver& d) -> LongTag& { return d.*setting; }};
 }
 // The same view, off for a colour image, where it still shows its value
-template<auto view> static Row<int> ViewUnlessColour(const char* name, const std::vector<ValueText>& texts) {
-    return {
-        .name     = name,
-        .enabled  = [](Driver& d) { return (d.*view).IsEnabled() && !d.IsImageKind(ImageKind::Colour); },
-        .disabled = [](Driver& d) { return (d.*view).GetLong(0); },
-        .texts    = texts,
-        .mirrors  = [](Driver& d) -> LongTag& { return d.*view; } };
+template <auto view> static Row<int> ViewUnlessColour(const char* name, const std::vector<ValueText>& texts) {
+    return {.name = name,
+            .enabled = [](Driver& d) { return (d.*view).IsEnabled() && !d.IsImageKind(ImageKind::Colour); },
+            .disabled = [](Driver& d) { return (d.*view).GetLong(0); },
+            .texts = texts,
+            .mirrors = [](Driver& d) -> LongTag& { return d.*view; }};
 }
 
 static Choice DropOuts(bool offered) { return offered ? List({0, 1, 2, 3}) : Single(0); }
@@ -42,7 +48,7 @@ static Choice Emphases(Driver& d) {
         if (d.m_bColorEmphasisSupported[colour - 1]) colours.push_back(colour);
     return List(colours);
 }
-static int ReadEmphasis(LongTag& tag, int index) {         // drop-out hides it
+static int ReadEmphasis(LongTag& tag, int index) { // drop-out hides it
     return tag.driver.DropOut.GetLong(index) != 0 ? 0 : tag.Stored(index);
 }
 

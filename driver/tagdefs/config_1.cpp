@@ -4,7 +4,7 @@
 #include "sdklib/localisation.h"
 #include "sdklib/setscan_ini.h"
 
-static constexpr std::string_view ON = " on ";              // "Orvik TQ-7730X on SCSI 3"
+static constexpr std::string_view ON = " on "; // "Orvik TQ-7730X on SCSI 3"
 
 // A driver that has its connection asks no other scanner.
 Choice Config_1C::OwnChoice() {
@@ -38,7 +38,7 @@ bool Config_1C::Offers(int model, const std::string& connection) {
         device.Close();
         return accepted;
     } catch (int) {
-        return false;                                       // the others may still answer
+        return false; // the others may still answer
     }
 }
 
@@ -47,7 +47,7 @@ void Config_1C::FindScanners() {
     driver.InitializeDevice();
     SDKDeviceBaseC& device = driver.GetDevice();
     int& model = driver.m_nModelStringId;
-    const ScopedValue present(model, model);                // the walk tries one model after the other
+    const ScopedValue present(model, model); // the walk tries one model after the other
 
     m_Scanners.clear();
     std::string wanted = driver.ScannerID.GetAscii();
@@ -66,7 +66,7 @@ void Config_1C::FindScanners() {
     if (m_Scanners.empty()) m_Scanners = {{Translate(&driver, "No Devices Found")}};
     if (driver.m_szConnection.empty()) return;
     try {
-        device.Open(driver.m_szConnection);                 // back to the driver's own scanner
+        device.Open(driver.m_szConnection); // back to the driver's own scanner
     } catch (int) {
         // It does not answer now. The next command will say so.
     }

@@ -6,11 +6,13 @@ class Config_1C : public TextTag {
 public:
     using TextTag::TextTag, TextTag::operator=;
     void SetDefaultOne() override;
+
 protected:
     Choice OwnChoice() override;
     void WriteOwn(int index, const std::string& scanner) override;
+
 private:
     void FindScanners();
     bool Offers(int model, const std::string& connection);
-    std::vector<SDKChoiceAsciiEntryC> m_Scanners;   // their first value is the model
+    std::vector<SDKChoiceAsciiEntryC> m_Scanners; // their first value is the model
 };

@@ -55,15 +55,17 @@ static int ReadFrontBack(LongTag& tag, int index) {
 }
 
 // ---- Counters: all threads see the same, also while a scan works on copies of the settings
-template<auto count> static Row<int> Counter(const char* name, int id, int twain) {
-    return {
-        .name    = name, .id = id,
-        .choice  = Range(0, 0x7FFFFFFF, 1, 0),
-        .read    = [](LongTag& tag, int) -> int { return tag.driver.*count; },
-        .write   = [](LongTag& tag, int index, const int& value) {
-            tag.Store(index, value);
-            tag.driver.*count = value; },
-        .twain   = twain };
+template <auto count> static Row<int> Counter(const char* name, int id, int twain) {
+    return {.name = name,
+            .id = id,
+            .choice = Range(0, 0x7FFFFFFF, 1, 0),
+            .read = [](LongTag& tag, int) -> int { return tag.driver.*count; },
+            .write =
+                [](LongTag& tag, int index, const int& value) {
+                    tag.Store(index, value);
+                    tag.driver.*count = value;
+                },
+            .twain = twain};
 }
 
 // A sheet that is loaded for the answer is the next page. The end of a running scan would eject it.
@@ -98,7 +100,7 @@ static int ReadScanTurn(LongTag& tag, int) {
 static void SetScanTurn(LongTag& tag, int index, const int& turn) {
     tag.driver.SetScanOrientation(turn);
     tag.Store(index, turn);
-    tag.driver.PageSize.SetAscii(tag.driver.PageSize.GetAscii());   // the scan area follows the new orientation
+    tag.driver.PageSize.SetAscii(tag.driver.PageSize.GetAscii()); // the scan area follows the new orientation
 }
 
 static Choice FeederAlignments(Driver& d) {

@@ -9,5 +9,5 @@ struct DetectionTags {
     LongTag FeederAlignment, DuplexOrientation, KorScanOrientation, DetectDoubleFeedThickness;
     LongTag DetectDoubleFeedLength, DetectDoubleFeedUltrasonic, DetectStaple, VerifyCount, DocumentDetected;
     LongTag AutoDeskew, DeskewEx, ScanMixture, FeederMaxWidth, FeederMaxLength;
-    std::atomic<int> m_lScannedPageCount = 0, m_lFeedCount = 0;    // of the two tags above
+    std::atomic<int> m_lScannedPageCount = 0, m_lFeedCount = 0; // of the two tags above
 };

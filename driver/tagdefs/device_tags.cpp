@@ -59,7 +59,7 @@ static Choice WindowChoice(Driver& driver) {
 }
 static void SelectWindow(LongTag& tag, int index, const int& window) {
     tag.Store(index, window);
-    tag.driver.SubWindow = 0;                               // a newly selected window shows its scan area
+    tag.driver.SubWindow = 0; // a newly selected window shows its scan area
 }
 static std::string WindowText(Driver& driver, int window) {
     if (window < -1) return TranslateFormat(&driver, "Back Window %d", -window);

@@ -17,7 +17,7 @@ int SDK_DRIVERC::GetOnSide(LongTag& tag, int index, WindowSide side) {
     return tag.GetLong(index);
 }
 
-template<class Set> static void VisitWindows(SDK_DRIVERC& driver, SDKTagBaseC& tag, WindowSide side, Set set) {
+template <class Set> static void VisitWindows(SDK_DRIVERC& driver, SDKTagBaseC& tag, WindowSide side, Set set) {
     if (!tag.IsWindowDependent()) return set();
     if (!tag.IsWindowZero()) {
         if (side == AllWindows) return set();
@@ -30,12 +30,14 @@ template<class Set> static void VisitWindows(SDK_DRIVERC& driver, SDKTagBaseC& t
     for (Selected window(driver.Window, first); window.value <= last; ++window.value)
         if (window.value != 0) set();
 }
-template<class Value> void SDK_DRIVERC::SetAllWindows(MemberTag<Value>& tag, int index,
-                                                      const std::type_identity_t<Value>& value, WindowSide side) {
+template <class Value>
+void SDK_DRIVERC::SetAllWindows(MemberTag<Value>& tag, int index, const std::type_identity_t<Value>& value,
+                                WindowSide side) {
     VisitWindows(*this, tag, side, [&] { tag.SetChecked(index, value); });
 }
-template<class Value> void SDK_DRIVERC::WriteAllWindows(MemberTag<Value>& tag, int index,
-                                                        const std::type_identity_t<Value>& value, WindowSide side) {
+template <class Value>
+void SDK_DRIVERC::WriteAllWindows(MemberTag<Value>& tag, int index, const std::type_identity_t<Value>& value,
+                                  WindowSide side) {
     VisitWindows(*this, tag, side, [&] { tag.Write(index, value); });
 }
 template void SDK_DRIVERC::SetAllWindows<int>(LongTag&, int, const int&, WindowSide);
@@ -47,7 +49,9 @@ template void SDK_DRIVERC::WriteAllWindows<std::string>(TextTag&, int, const std
 
 // Brightness and contrast as the user sees them, for each side, become those of every window; window 0 has the front's.
 void SDK_DRIVERC::SpreadBrightnessToWindows() {
-    struct Exposure { int manual, automatic; };
+    struct Exposure {
+        int manual, automatic;
+    };
     const Exposure front{BrightnessManualFront.Read(0), BrightnessAutoFront.Read(0)};
     Exposure back = front;
     if (BrightnessBackEnabled != 0) back = {BrightnessManualBack.Read(0), BrightnessAutoBack.Read(0)};
@@ -73,7 +77,11 @@ void SDK_DRIVERC::StoreFrontWindowBrightness() {
     ContrastAutoUser.Write(0, ofFrontWindow(ContrastAuto));
 }
 
-struct WindowValue { SDKTagBaseC& tag; Rational number; std::string text; };
+struct WindowValue {
+    SDKTagBaseC& tag;
+    Rational number;
+    std::string text;
+};
 
 static std::vector<WindowValue> ReadWindow(SDK_DRIVERC& driver, int number) {
     Selected window(driver.Window, number);

@@ -1,18 +1,23 @@
 #include "driver/tagdefs/endorser_string.h"
-#include "KorClassLib/byte_helpers.h"
 #include "driver/sdk_driver.h"
+#include "KorClassLib/byte_helpers.h"
 #include "platform/isis.h"
 #include <algorithm>
 #include <string_view>
 
-struct Token { std::string_view name, scannerText; int width; };
+struct Token {
+    std::string_view name, scannerText;
+    int width;
+};
 static constexpr Token TOKENS[] = {
     {"TIME", "\\TIME", 8}, {"MDY", "\\MDY", 10}, {"DMY", "\\DMY", 10}, {"YMD", "\\YMD", 10},
     {"U", "\x1C", 1},      {"D", "\x1D", 1},     {"R", "\x1E", 1},     {"L", "\x1F", 1},
 };
 
 // C, C5, CC, CC5, C5C or C5C5: one or two counters and how many characters each has, 9 if it does not say
-struct CounterToken { int first, second; };                         // second: 0 with one counter
+struct CounterToken {
+    int first, second;
+}; // second: 0 with one counter
 static std::optional<CounterToken> ReadCounterToken(std::string_view token) {
     const auto digitAt = [&](size_t i) {
         return i < token.size() && token[i] > '0' && token[i] <= '9' ? token[i] - '0' : 0;
@@ -21,7 +26,7 @@ static std::optional<CounterToken> ReadCounterToken(std::string_view token) {
     const size_t behind = first ? 2 : 1;
     if (token.size() == behind) return CounterToken{first ? first : 9, 0};
     if (token[behind] != 'C') return {};
-    const int second = digitAt(behind + 1);                         // <CC35> means <CC3>
+    const int second = digitAt(behind + 1); // <CC35> means <CC3>
     if (!second && token.size() > behind + 1) return {};
     return CounterToken{first ? first : 9, second ? second : 9};
 }
@@ -39,10 +44,11 @@ public:
         : m_Counter1(counter1), m_Counter2(counter2), m_BackslashIsByte(backslashIsByte) {}
     ImprinterText Convert(const char* next) {
         while (*next) next = *next == '<' ? ReadAngle(next) : ReadCharacter(next);
-        m_Result.tooLong = m_nPrinted > EndorserStringC::MaxPrintedLength ||
-                           m_Result.text.size() > EndorserStringC::MaxScannerLength;
+        m_Result.tooLong =
+            m_nPrinted > EndorserStringC::MaxPrintedLength || m_Result.text.size() > EndorserStringC::MaxScannerLength;
         return std::move(m_Result);
     }
+
 private:
     const char* ReadAngle(const char* next) {
         const char* const end = StrChrMB(next, '>');
@@ -54,9 +60,12 @@ private:
             m_Result.wrongFormat = true;
             return CharNextA(next);
         }
-        if (code == '\\') Put(m_BackslashIsByte ? "\x7F" : "\\\\", 1);
-        else if (code == '[' || code == ']') Put({'\\', *next}, 1);
-        else Put({*next}, 1);
+        if (code == '\\')
+            Put(m_BackslashIsByte ? "\x7F" : "\\\\", 1);
+        else if (code == '[' || code == ']')
+            Put({'\\', *next}, 1);
+        else
+            Put({*next}, 1);
         return next + 1;
     }
     bool PutToken(std::string_view token) {
@@ -96,7 +105,7 @@ ImprinterText EndorserStringC::ToScannerString(const std::string& text, int coun
     enum { ByLanguage, TwoBackslashes, OneByte };
     constexpr int PRIMARY_LANGUAGE = 0x3FF, JAPANESE = 0x11;
     const int backslash = driver.EndorserBackSlashChar;
-    const bool isByte = backslash == OneByte ||
-                        (backslash == ByLanguage && (isis::GetLanguage() & PRIMARY_LANGUAGE) == JAPANESE);
+    const bool isByte =
+        backslash == OneByte || (backslash == ByLanguage && (isis::GetLanguage() & PRIMARY_LANGUAGE) == JAPANESE);
     return Converter(counter1, counter2, isByte).Convert(text.c_str());
 }

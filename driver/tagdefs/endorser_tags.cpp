@@ -33,7 +33,7 @@ static int ReadOrder(LongTag& tag, int) {
     return orientation == 2 || orientation == 3;
 }
 static void ChooseOrder(LongTag& tag, int index, const int& rightToLeft) {
-    static constexpr int ORIENTATIONS[2][4] = {{1, 4, 1, 4}, {3, 2, 3, 2}};   // by the one before
+    static constexpr int ORIENTATIONS[2][4] = {{1, 4, 1, 4}, {3, 2, 3, 2}}; // by the one before
     if (rightToLeft != 0 && rightToLeft != 1) return;
     const int before = tag.driver.EndorserOrientation;
     if (before >= 1 && before <= 4) tag.driver.EndorserOrientation = ORIENTATIONS[rightToLeft][before - 1];
@@ -43,34 +43,38 @@ static void ChooseOrder(LongTag& tag, int index, const int& rightToLeft) {
 // ---- Counters ----
 
 static const std::vector<ValueText> triggers = {
-    {0, "New File"}, {1, "Separator"}, {2, "New File or Separator"}, {3, "Every Page"},
-    {4, "Never"},    {5, "File Mark"}, {6, "Batch Mark"},            {7, "File or Batch Mark"}};
+    {0, "New File"},  {1, "Separator"},  {2, "New File or Separator"}, {3, "Every Page"}, {4, "Never"},
+    {5, "File Mark"}, {6, "Batch Mark"}, {7, "File or Batch Mark"}};
 static constexpr int NEVER = 4;
 
 // Start, step and restart of both counters share their limits.
-template<CapabilityRange ModelSettings::*range> static Row<int> CounterValue(const char* name, int id) {
-    return {
-        .name    = name, .id = id, .saved = true,
-        .enabled = [](Driver& d) { return (d.*range).supported && d.EndorserEnable != 0; },
-        .choice  = [](Driver& d) { return Range(d.*range); } };
+template <CapabilityRange ModelSettings::*range> static Row<int> CounterValue(const char* name, int id) {
+    return {.name = name,
+            .id = id,
+            .saved = true,
+            .enabled = [](Driver& d) { return (d.*range).supported && d.EndorserEnable != 0; },
+            .choice = [](Driver& d) { return Range(d.*range); }};
 }
 static Row<int> Trigger(const char* name, int id, Choice (*choice)(Driver&)) {
-    return {
-        .name    = name, .id = id, .saved = true,
-        .enabled = IsOn<&Driver::EndorserEnable>, .panel = Panel::OffIn248,
-        .choice  = choice, .disabled = NEVER, .texts = triggers,
-        .notify  = true };
+    return {.name = name,
+            .id = id,
+            .saved = true,
+            .enabled = IsOn<&Driver::EndorserEnable>,
+            .panel = Panel::OffIn248,
+            .choice = choice,
+            .disabled = NEVER,
+            .texts = triggers,
+            .notify = true};
 }
-static Choice IncReasons(Driver& d)    { return d.GetEndorserIncReasonChoice(d.m_lEndorserIncReason); }
-static Choice IncReasons2(Driver& d)   { return d.GetEndorserIncReasonChoice(d.m_lEndorserIncReason2); }
-static Choice ResetReasons(Driver& d)  { return d.GetEndorserResetReasonChoice(d.m_lEndorserResetReason); }
+static Choice IncReasons(Driver& d) { return d.GetEndorserIncReasonChoice(d.m_lEndorserIncReason); }
+static Choice IncReasons2(Driver& d) { return d.GetEndorserIncReasonChoice(d.m_lEndorserIncReason2); }
+static Choice ResetReasons(Driver& d) { return d.GetEndorserResetReasonChoice(d.m_lEndorserResetReason); }
 static Choice ResetReasons2(Driver& d) { return d.GetEndorserResetReasonChoice(d.m_lEndorserResetReason2); }
 
 // The counter dialog edits the counter that was chosen before it opened.
-template<auto first, auto second> static Row<int> OfChosenCounter(const char* name) {
-    return {
-        .name    = name,
-        .mirrors = [](Driver& d) -> LongTag& { return d.EndorserCounterIndex == 2 ? d.*second : d.*first; } };
+template <auto first, auto second> static Row<int> OfChosenCounter(const char* name) {
+    return {.name = name,
+            .mirrors = [](Driver& d) -> LongTag& { return d.EndorserCounterIndex == 2 ? d.*second : d.*first; }};
 }
 
 // clang-format off

@@ -19,7 +19,7 @@ static void SetJobSep(LongTag& tag, int index, const int& mode) {
     const int now = tag.GetLong(index);
     if (now == before || now == 0 || d.TagBatchPartitionEx != 0) return;
     Busy setter(tag);
-    d.TagBatchPartitionEx = 0x10000;                        // patch codes separate, if nothing else does
+    d.TagBatchPartitionEx = 0x10000; // patch codes separate, if nothing else does
 }
 static Choice BatchPartitions(Driver& d) {
     const bool byPanel = d.m_bBatchPartitionPanel && (d.PanelMode.IsEnabled() || d.m_dwPanelFlags & 4);
@@ -46,8 +46,10 @@ static Choice DocumentPlaces(Driver& d) {
 static void StoreScanType(Driver& d) { d.ScanType.Store(0, d.ScanType.Read(0)); }
 static void SetPlaceAutomatic(LongTag& tag, int, const int& on) {
     LongTag& place = tag.driver.DocumentPlace;
-    if (on == 1) place = AnyPlace;
-    else if (on == 0 && place == AnyPlace) place = FeederPlace;
+    if (on == 1)
+        place = AnyPlace;
+    else if (on == 0 && place == AnyPlace)
+        place = FeederPlace;
 }
 // The place that a model without a choice has
 static int OnlyPlace(Driver& d) {
@@ -114,18 +116,22 @@ static int SliceInThousandths(Driver& d, int index) {
     return (d.BlankSkipSlice.GetRational(index) * 1000).IntegerPart();
 }
 static Row<int> SliceView(const char* name, int id, bool (*enabled)(Driver&), int twain) {
-    return {
-        .name     = name, .id = id,
-        .enabled  = enabled,
-        .choice   = [](Driver& d) {
-            const RationalAreaC& range = d.m_BlankSkipSliceRange;
-            return Range(range.minimum * 1000, range.maximum * 1000, 1, range.defaultValue * 1000); },
-        .disabled = [](Driver& d) { return SliceInThousandths(d, 0); },
-        .text     = SliceText,
-        .read     = [](LongTag& tag, int index) { return SliceInThousandths(tag.driver, index); },
-        .write    = [](LongTag& tag, int index, const int& value) {
-            tag.driver.BlankSkipSlice.SetRational(index, {value, 1000}); },
-        .twain    = twain };
+    return {.name = name,
+            .id = id,
+            .enabled = enabled,
+            .choice =
+                [](Driver& d) {
+                    const RationalAreaC& range = d.m_BlankSkipSliceRange;
+                    return Range(range.minimum * 1000, range.maximum * 1000, 1, range.defaultValue * 1000);
+                },
+            .disabled = [](Driver& d) { return SliceInThousandths(d, 0); },
+            .text = SliceText,
+            .read = [](LongTag& tag, int index) { return SliceInThousandths(tag.driver, index); },
+            .write =
+                [](LongTag& tag, int index, const int& value) {
+                    tag.driver.BlankSkipSlice.SetRational(index, {value, 1000});
+                },
+            .twain = twain};
 }
 
 // ---- TagReadPage and ScanSide
@@ -138,7 +144,9 @@ static Choice ReadPages(Driver& d) {
     const bool bothSides = Has(d, ModelFeature::BothSides), backOnly = Has(d, ModelFeature::BackOnly);
     const bool backFirst = Has(d, ModelFeature::BackFirst), blank = d.TagBlankSkip.IsEnabled();
     ChoiceValues codes;
-    const auto offer = [&](int code, bool possible) { if (possible) codes.push_back(code); };
+    const auto offer = [&](int code, bool possible) {
+        if (possible) codes.push_back(code);
+    };
     offer(AutomaticPlace, HasFlatbedAndFeeder(d));
     offer(AutomaticPlace | BackFirst, HasFlatbedAndFeeder(d) && bothSides && backOnly);
     offer(Flatbed, Has(d, ModelFeature::Flatbed));
@@ -174,9 +182,12 @@ static void SetReadPage(LongTag& tag, int index, const int& code) {
     Driver& d = tag.driver;
     const bool blank = code & SkipBlank;
     d.ReverseScanType.SetLong(index, code & BackFirst);
-    if (code & AutomaticPlace) SetScanType(d, index, ScanTypeC::Automatic, blank);
-    else if (code & Flatbed) SetScanType(d, index, ScanTypeC::Flatbed, blank);
-    else SetScanType(d, index, !blank && code & BothSides ? ScanTypeC::Duplex : ScanTypeC::Feeder, blank);
+    if (code & AutomaticPlace)
+        SetScanType(d, index, ScanTypeC::Automatic, blank);
+    else if (code & Flatbed)
+        SetScanType(d, index, ScanTypeC::Flatbed, blank);
+    else
+        SetScanType(d, index, !blank && code & BothSides ? ScanTypeC::Duplex : ScanTypeC::Feeder, blank);
 }
 
 static Choice ScanSides(Driver& d) {
@@ -203,10 +214,14 @@ static int ReadScanSide(LongTag& tag, int index) {
 static void SetScanSide(LongTag& tag, int index, const int& code) {
     Driver& d = tag.driver;
     d.TagSpreadSize.SetLong(index, (code & Folio) != 0);
-    if (code & AutomaticPlace) SetScanType(d, index, ScanTypeC::Automatic, false);
-    else if (code & Flatbed) SetScanType(d, index, ScanTypeC::Flatbed, false);
-    else if (code & SkipBlank) SetScanType(d, index, ScanTypeC::Feeder, true);
-    else SetScanType(d, index, code & BothSides ? ScanTypeC::Duplex : ScanTypeC::Feeder, false);
+    if (code & AutomaticPlace)
+        SetScanType(d, index, ScanTypeC::Automatic, false);
+    else if (code & Flatbed)
+        SetScanType(d, index, ScanTypeC::Flatbed, false);
+    else if (code & SkipBlank)
+        SetScanType(d, index, ScanTypeC::Feeder, true);
+    else
+        SetScanType(d, index, code & BothSides ? ScanTypeC::Duplex : ScanTypeC::Feeder, false);
 }
 
 // clang-format off

@@ -3,7 +3,6 @@
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/localisation.h"
 
-
 // ---- Edges: EdgeEmphasisEx is a slider that also switches them on
 static Choice EdgeIntensities(Driver& d) { return Range(d.m_EdgeEmphasisIntensityRange); }
 static int DefaultEdgeIntensity(Driver& d) { return d.m_EdgeEmphasisIntensityRange.defaultValue; }

@@ -5,7 +5,7 @@
 class TextEnhanceBrightnessC : public LongTag {
 public:
     using LongTag::LongTag, LongTag::operator=;
-    int GetSignedLevel();                      // 50 for the lowest brightness, -50 for the highest
+    int GetSignedLevel(); // 50 for the lowest brightness, -50 for the highest
 };
 
 struct FilterTags {

@@ -3,17 +3,17 @@
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/localisation.h"
 
-enum : int { WhiteIsZero, BlackIsZero, Rgb, Palette };     // PhotoMetric
-enum : int { OptimizedPalette = 2, FixedPalette = 3 };     // ColorReductMethod
+enum : int { WhiteIsZero, BlackIsZero, Rgb, Palette }; // PhotoMetric
+enum : int { OptimizedPalette = 2, FixedPalette = 3 }; // ColorReductMethod
 
 // A mode holds the whole form in one number: samples, bits, and for a palette how a colour scan is reduced to it.
-struct Form { int samples, bits, reduction = 0, scannedBits = 0; };
+struct Form {
+    int samples, bits, reduction = 0, scannedBits = 0;
+};
 static constexpr int ModeOf(const Form& form) {
     return form.scannedBits << 24 | form.reduction << 16 | form.samples << 8 | form.bits;
 }
-static constexpr Form FormOf(int mode) {
-    return {mode >> 8 & 0xFF, mode & 0xFF, mode >> 16 & 0xFF, mode >> 24 & 0xFF};
-}
+static constexpr Form FormOf(int mode) { return {mode >> 8 & 0xFF, mode & 0xFF, mode >> 16 & 0xFF, mode >> 24 & 0xFF}; }
 
 // What the host has chosen. The scanning code gets other values for a palette, and no choice may depend on those.
 static int Samples(Driver& driver) { return driver.SamplesPerPixel.GetChecked(0); }
@@ -49,8 +49,7 @@ static Choice Modes(Driver& driver) {
 static std::string ModeText(Driver& driver, int mode) {
     const auto [samples, bits, reduction, scannedBits] = FormOf(mode);
     if (reduction == OptimizedPalette) return TranslateFormat(&driver, "%d-Color Optimized Palette", 1 << bits);
-    if (reduction == FixedPalette)
-        return TranslateFormat(&driver, "%d-Bit Color -> %d-Bit Palette", scannedBits, bits);
+    if (reduction == FixedPalette) return TranslateFormat(&driver, "%d-Bit Color -> %d-Bit Palette", scannedBits, bits);
     if (samples == 3) return TranslateFormat(&driver, "%d-bit Color", 3 * bits);
     return bits == 1 ? Translate(&driver, "Black and White") : TranslateFormat(&driver, "%d-level Gray", 1 << bits);
 }
@@ -91,8 +90,8 @@ static Choice BitCounts(Driver& driver) {
     if (!IsLimited(driver)) return List(colour ? driver.m_aColorBits : driver.m_aGrayBits);
     const unsigned modes = AllowedModes(driver);
     unsigned counts = colour ? (modes & ColourModes) >> 16 : modes & GreyModes;
-    if (!colour && modes & 0xC0000000) counts |= 0x80;      // palettes of 8 bits
-    if (!colour && modes & 0x20000000) counts |= 0x08;      // and of 4
+    if (!colour && modes & 0xC0000000) counts |= 0x80; // palettes of 8 bits
+    if (!colour && modes & 0x20000000) counts |= 0x08; // and of 4
     ChoiceValues allowed;
     for (int bits = 1; bits <= 16; ++bits)
         if (counts >> (bits - 1) & 1) allowed.push_back(bits);

@@ -9,7 +9,7 @@
 #include <numeric>
 
 static constexpr int TABLE_LENGTH = 256;
-static constexpr int FromTable = 0, FromFactor = 1;        // modes
+static constexpr int FromTable = 0, FromFactor = 1; // modes
 static constexpr int Grey = 1, Red = 2, Green = 3, Blue = 4, Back = GammaChannel::Back;
 
 static constexpr GammaChannel channels[] = {
@@ -25,8 +25,8 @@ static constexpr GammaChannel channels[] = {
      &GammaTags::GammaFactorGrayBack},
     {Back | Red, &GammaTags::GammaRedBack, &GammaTags::GammaRedLength, &GammaTags::GammaModeRedBack,
      &GammaTags::GammaFactorRedBack},
-    {Back | Green, &GammaTags::GammaGreenBack, &GammaTags::GammaGreenLength,
-     &GammaTags::GammaModeGreenBack, &GammaTags::GammaFactorGreenBack},
+    {Back | Green, &GammaTags::GammaGreenBack, &GammaTags::GammaGreenLength, &GammaTags::GammaModeGreenBack,
+     &GammaTags::GammaFactorGreenBack},
     {Back | Blue, &GammaTags::GammaBlueBack, &GammaTags::GammaBlueLength, &GammaTags::GammaModeBlueBack,
      &GammaTags::GammaFactorBlueBack},
 };
@@ -65,10 +65,10 @@ static int LastChannel(Driver& d) {
 }
 
 // ---- The channels' tables, modes and factors
-static Rational ReadFactor(RationalTag& tag, int index) {   // a settings file may hold any number
+static Rational ReadFactor(RationalTag& tag, int index) { // a settings file may hold any number
     return std::clamp(tag.Stored(index), GammaFactorC::Minimum, GammaFactorC::Maximum);
 }
-template<int code> static int ReadLevel(LongTag& tag, int index) {
+template <int code> static int ReadLevel(LongTag& tag, int index) {
     Driver& d = tag.driver;
     const GammaChannel& channel = *GammaChannel::Find(code);
     const int level = std::clamp(tag.Stored(index), 0, 255);
@@ -87,12 +87,14 @@ static void SetIdentity(LongTag& tag) {
     tag.Store(std::move(levels));
     tag.driver.UserPreference.OnSettingChanged();
 }
-template<int code> static Row<int> Table(const char* name, int id) {
-    return {
-        .name    = name, .id = id, .saved = true,
-        .choice  = Any(0).WithLength(TABLE_LENGTH),
-        .read    = ReadLevel<code>, .write = SetLevel,
-        .setDefault = SetIdentity };
+template <int code> static Row<int> Table(const char* name, int id) {
+    return {.name = name,
+            .id = id,
+            .saved = true,
+            .choice = Any(0).WithLength(TABLE_LENGTH),
+            .read = ReadLevel<code>,
+            .write = SetLevel,
+            .setDefault = SetIdentity};
 }
 static Row<int> Length(const char* name, int id) {
     return {.name = name, .id = id, .saved = true, .choice = Single(TABLE_LENGTH)};
@@ -101,12 +103,13 @@ static Row<int> ChannelMode(const char* name) {
     return {.name = name, .saved = true, .enabled = IsOn<&Driver::Gamma>, .choice = OnOff(FromFactor), .disabled = -1};
 }
 static Row<Rational> ChannelFactor(const char* name) {
-    return {
-        .name    = name, .saved = true,
-        .choice  = Any(1),
-        .read    = ReadFactor,
-        .write   = [](RationalTag& tag, int index, const Rational& factor) {
-            tag.Store(index, std::clamp(factor, GammaFactorC::Minimum, GammaFactorC::Maximum)); } };
+    return {.name = name,
+            .saved = true,
+            .choice = Any(1),
+            .read = ReadFactor,
+            .write = [](RationalTag& tag, int index, const Rational& factor) {
+                tag.Store(index, std::clamp(factor, GammaFactorC::Minimum, GammaFactorC::Maximum));
+            }};
 }
 
 // ---- Mode and factor of the channel that is shown

@@ -6,8 +6,7 @@
 #include "sdklib/localisation.h"
 #include "sdklib/tags/tag_scopes.h"
 
-static const std::vector<ValueText> pages = {
-    {1, "Portrait"}, {2, "Landscape"}, {3, "180-Degrees"}, {4, "270-Degrees"}};
+static const std::vector<ValueText> pages = {{1, "Portrait"}, {2, "Landscape"}, {3, "180-Degrees"}, {4, "270-Degrees"}};
 
 static std::string DotsPerInch(Driver& driver, Rational resolution) {
     return TranslateFormat(&driver, "%d dpi", resolution.IntegerPart());
@@ -27,7 +26,7 @@ static Choice ScanOrientations(Driver& driver) {
 }
 static void SetScanOrientation(LongTag& tag, int index, const int& value) {
     Driver& driver = tag.driver;
-    if (!Busy::Is(tag) && tag.Get(index) != value) {        // what follows it sets it again
+    if (!Busy::Is(tag) && tag.Get(index) != value) { // what follows it sets it again
         Busy setter(tag);
         const bool sideways = value == 2 || value == 4;
         if (sideways && driver.OptionUnit.IsOptionBit3())

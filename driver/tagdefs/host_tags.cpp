@@ -1,13 +1,13 @@
 // What the host program needs beyond a scan's own settings
-#include "KorClassLib/scoped_value.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
+#include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
 
 // Scanner and panel may fail at any time. These settings then have a neutral value, and the host learns of no error.
-template<class Action> static int LogErrors(const char* name, Action action) {
+template <class Action> static int LogErrors(const char* name, Action action) {
     try {
         return action();
     } catch (int code) {
@@ -27,28 +27,28 @@ static void SetPatchcode(LongTag& tag, int index, const int& on) {
     const bool separates = tag.GetLong(index) != 0;
     if (separates || d.TagBatchPartition == 0) FollowInDetectJobSep(d, index, separates);
     if (separates && !d.m_bBatchPartitionPatch && d.TagBatchPartition.Stored(0) != 0)
-        d.TagBatchPartition.Write(0, 0);                            // also while standard feeding hides it
+        d.TagBatchPartition.Write(0, 0); // also while standard feeding hides it
 }
 
 // ---- Brightness and contrast as the user sees them: one brightness for each side, one contrast ----
 
 // Enabled as a setting of the windows, with its choice and its disabled value
-template<auto ofWindows> static Row<int> ShownFor(Row<int> row) {
-    row.enabled  = EnabledAs<ofWindows>;
-    row.panel    = Panel::OffIn28;
-    row.choice   = [](Driver& d) { return (d.*ofWindows).GetChoice(); };
+template <auto ofWindows> static Row<int> ShownFor(Row<int> row) {
+    row.enabled = EnabledAs<ofWindows>;
+    row.panel = Panel::OffIn28;
+    row.choice = [](Driver& d) { return (d.*ofWindows).GetChoice(); };
     row.disabled = [](Driver& d) { return (d.*ofWindows).GetDisabledValue(); };
-    row.notify   = true;
+    row.notify = true;
     return row;
 }
 // The back's own, while it has one. Otherwise it is that of the front.
-template<auto ofWindows, auto front> static Row<int> ShownForBack(Row<int> row) {
+template <auto ofWindows, auto front> static Row<int> ShownForBack(Row<int> row) {
     row = ShownFor<ofWindows>(row);
-    row.enabled  = IsOn<&Driver::BrightnessBackEnabled>;
+    row.enabled = IsOn<&Driver::BrightnessBackEnabled>;
     row.disabled = [](Driver& d) { return (d.*front).GetLong(0); };
     return row;
 }
-template<auto automatic, auto manual> static void WriteBrightness(LongTag& tag, int index, const int& value) {
+template <auto automatic, auto manual> static void WriteBrightness(LongTag& tag, int index, const int& value) {
     const int level = value == BrightnessIsAuto ? value : BrightnessLevel(tag.driver, value);
     WriteFolded<automatic, manual, BrightnessIsAuto>(tag, index, level);
 }
@@ -111,7 +111,7 @@ static void UseJpegQuality(Driver& d) {
     d.m_lJpegQuality = std::clamp(d.JpegCompressionFactor.Stored(0), 0, BEST_JPEG);
 }
 static void SetTwainJpegQuality(LongTag& tag, int index, const int& quality) {
-    static constexpr int LOW_TO_HIGH[] = {10, 75, 90};             // TWAIN's -3, -2 and -1
+    static constexpr int LOW_TO_HIGH[] = {10, 75, 90}; // TWAIN's -3, -2 and -1
     const bool isNamed = quality >= -3 && quality < 0;
     tag.driver.JpegCompressionFactor.SetLong(index, isNamed ? LOW_TO_HIGH[quality + 3] : quality);
 }

@@ -4,38 +4,45 @@
 #include "driver/tagdefs/member_tag.h"
 #include "platform/windows.h"
 
-class ScannerCounterC : public LongTag {                            // read from the scanner each time
+class ScannerCounterC : public LongTag { // read from the scanner each time
 public:
     using LongTag::LongTag, LongTag::operator=;
-    void WriteCounter(int value);                                  // to the scanner; an error is only logged
+    void WriteCounter(int value); // to the scanner; an error is only logged
 };
 
-struct BatchSepDialogRequest { int size; HWND parent; const char* caption; int reserved; };
+struct BatchSepDialogRequest {
+    int size;
+    HWND parent;
+    const char* caption;
+    int reserved;
+};
 static_assert(sizeof(void*) != 4 || sizeof(BatchSepDialogRequest) == 16);
 
 class TwainBatchsepDlgC : public AddressTag { // a write opens the dialog
 public:
     using AddressTag::AddressTag, AddressTag::operator=;
-    const BatchSepDialogRequest* m_pDialogRequest = nullptr;        // of the dialog that is open
+    const BatchSepDialogRequest* m_pDialogRequest = nullptr; // of the dialog that is open
 private:
     void WriteOwn(int index, const int& address) override;
 };
 
-class WindowIndexedTagsC : public LongTag {                         // the numbers of all settings that each window has
+class WindowIndexedTagsC : public LongTag { // the numbers of all settings that each window has
 public:
     using LongTag::LongTag, LongTag::operator=;
-    void BuildTagList();                                            // from then on the host cannot change it
+    void BuildTagList(); // from then on the host cannot change it
     bool IsList() override { return true; }
     void SetLength(int length) override;
+
 private:
     void WriteOwn(int index, const int& id) override;
     bool m_bBuilt = false;
 };
 
-class DisableTagsC : public LongTag {                               // groups that are grey in the driver's dialogs
+class DisableTagsC : public LongTag { // groups that are grey in the driver's dialogs
 public:
     using LongTag::LongTag, LongTag::operator=;
     bool IsTagEnabled(int mask);
+
 private:
     void WriteOwn(int index, const int& mask) override;
 };

@@ -7,12 +7,14 @@
 // Where the scanner finds the page by itself, the area is not the user's. During a scan it tells what was found.
 static bool IsAreaOpen(Driver& driver) { return driver.m_bScanning || driver.IsNoPageDetection(); }
 
-InchTagC::InchTagC(Driver& owner, const char* name, Axis along, AreaValue value) :
-    RationalTag(owner, {
-        .name    = name, .saved = true, .sticky = false,
-        .enabled = IsAreaOpen, .panel = Panel::OffIn248,
-        .notify  = true }),
-    axis(along), m_Value(value) {}
+InchTagC::InchTagC(Driver& owner, const char* name, Axis along, AreaValue value)
+    : RationalTag(owner, {.name = name,
+                          .saved = true,
+                          .sticky = false,
+                          .enabled = IsAreaOpen,
+                          .panel = Panel::OffIn248,
+                          .notify = true}),
+      axis(along), m_Value(value) {}
 
 Rational InchTagC::GetScaledRational(int index) { return driver.PageSize.PageToPaper(Get(index)); }
 void InchTagC::SetScaledRational(int index, const Rational& inches) {

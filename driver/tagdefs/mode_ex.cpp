@@ -1,7 +1,7 @@
 #include "driver/tagdefs/mode_ex.h"
-#include "KorClassLib/scoped_value.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
+#include "KorClassLib/scoped_value.h"
 #include "sdklib/localisation.h"
 #include "sdklib/tags/tag_scopes.h"
 
@@ -31,7 +31,9 @@ Choice ReadyModes(Driver& d) {
     const bool text = d.GetModelLong(1001, 0) != 0 && d.GetModelLong(4005, 0) != 0;
 
     ChoiceValues modes;
-    const auto offer = [&](int mode, bool possible) { if (possible) modes.push_back(mode); };
+    const auto offer = [&](int mode, bool possible) {
+        if (possible) modes.push_back(mode);
+    };
     for (size_t pattern = 0; pattern < d.m_pHalftones.size(); ++pattern) offer(BiLevel + pattern, biLevel);
     offer(BiLevel | TextEnhanced, biLevel && text && d.m_TextEnhancedRange.supported);
     offer(Grey, grey);
@@ -72,7 +74,7 @@ static int FilterInForce(Driver& d, int index) {
 }
 int ReadReadyMode(LongTag& tag, int index) {
     Driver& d = tag.driver;
-    if (Busy::Is(tag)) return tag.Stored(index);            // its parts are still being set
+    if (Busy::Is(tag)) return tag.Stored(index); // its parts are still being set
     return d.SamplesPerPixel << 28 | d.BitsPerSample << 24 | FilterInForce(d, index);
 }
 

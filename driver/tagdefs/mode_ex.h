@@ -5,4 +5,4 @@
 Choice ReadyModes(Driver& driver);
 std::string ReadyModeText(Driver& driver, int mode);
 int ReadReadyMode(LongTag& tag, int index);
-void SetReadyMode(LongTag& tag, int index, const int& mode);   // PixError::Parameter: there is no such pattern
+void SetReadyMode(LongTag& tag, int index, const int& mode); // PixError::Parameter: there is no such pattern

@@ -33,7 +33,7 @@ std::shared_ptr<const PageSizeC::Sizes> PageSizeC::GetSizes() {
     }
     const Sizes ofModel = SeedStore();
     const auto sizes = ReadSizes();
-    return sizes->empty() ? Offer(ofModel) : sizes;         // the registry may refuse them
+    return sizes->empty() ? Offer(ofModel) : sizes; // the registry may refuse them
 }
 std::shared_ptr<const PageSizeC::Sizes> PageSizeC::ReadSizes() { return Offer(GetStore().Read()); }
 std::shared_ptr<const PageSizeC::Sizes> PageSizeC::Offer(const Sizes& sizes) {
@@ -66,7 +66,9 @@ PageSizeC::Sizes PageSizeC::SeedStore() {
                             .width = static_cast<unsigned>(page.value),
                             .length = static_cast<unsigned>(page.second),
                             .units = IsMetric(page.text) ? 2 : 1,
-                            .partner = alias ? alias : isKnown ? stored->partner : "",
+                            .partner = alias     ? alias
+                                       : isKnown ? stored->partner
+                                                 : "",
                             .index = static_cast<int>(ofModel.size())};
         if (page.text == PageSizeC::Maximum) {
             size.width = PackRational16(width.num, width.den);
@@ -103,7 +105,7 @@ bool PageSizeC::IsRotated(int index) { return At(index).rotated; }
 bool PageSizeC::IsCustom(int index) { return At(index).custom; }
 int PageSizeC::GetUnits(int index) { return At(index).units; }
 
-template<class Equal>
+template <class Equal>
 static int IndexOf(const std::vector<StoredPageSize>& sizes, const std::string& name, Equal equal) {
     const auto found = std::ranges::find_if(sizes, [&](const StoredPageSize& size) { return equal(size.name, name); });
     return found == sizes.end() ? -1 : static_cast<int>(found - sizes.begin());
@@ -156,8 +158,10 @@ int PageSizeC::DeletePageSize(const std::string& name) {
     if (!partner.empty()) store.SetPartner(partner, "");
 
     const auto sizes = ReadSizes();
-    if (isCurrent && sizes->empty()) SetDefaultOne();
-    else if (isCurrent) SetAscii((*sizes)[std::min<size_t>(place, sizes->size() - 1)].name);
+    if (isCurrent && sizes->empty())
+        SetDefaultOne();
+    else if (isCurrent)
+        SetAscii((*sizes)[std::min<size_t>(place, sizes->size() - 1)].name);
     return ERROR_SUCCESS;
 }
 int PageSizeC::DeleteAllPageSizes() {

@@ -2,8 +2,7 @@
 #include "KorClassLib/registry_key.h"
 #include <algorithm>
 
-PageSizeStore::PageSizeStore(const std::string& scannerKeyName) :
-    m_szScanner(MakerKey + scannerKeyName) {}
+PageSizeStore::PageSizeStore(const std::string& scannerKeyName) : m_szScanner(MakerKey + scannerKeyName) {}
 
 static constexpr size_t LongestName = 255;
 
@@ -20,17 +19,20 @@ static bool ReadFlag(const CRegistryKey& key, const char* name) {
 }
 
 static StoredPageSize ReadSize(const CRegistryKey& key, const std::string& name) {
-    return {.name = name, .width = key.GetDword("Width", 0), .length = key.GetDword("Length", 0),
-            .units = static_cast<int>(key.GetDword("Units", 0)), .custom = ReadFlag(key, "Custom"),
-            .rotated = ReadFlag(key, "Rotation"), .partner = key.GetString("VsPageSize"),
+    return {.name = name,
+            .width = key.GetDword("Width", 0),
+            .length = key.GetDword("Length", 0),
+            .units = static_cast<int>(key.GetDword("Units", 0)),
+            .custom = ReadFlag(key, "Custom"),
+            .rotated = ReadFlag(key, "Rotation"),
+            .partner = key.GetString("VsPageSize"),
             .index = static_cast<int>(key.GetDword("Index", -1))};
 }
 static int WriteSize(CRegistryKey& key, const StoredPageSize& size) {
-    for (const int result : {
-             key.SetDword(size.width, "Width"), key.SetDword(size.length, "Length"), key.SetDword(size.units, "Units"),
-             key.SetBinary(&size.custom, "Custom", 1), key.SetDword(size.index, "Index"),
-             key.SetBinary(&size.rotated, "Rotation", 1),
-             size.partner.empty() ? 0 : key.SetString(size.partner, "VsPageSize")})
+    for (const int result : {key.SetDword(size.width, "Width"), key.SetDword(size.length, "Length"),
+                             key.SetDword(size.units, "Units"), key.SetBinary(&size.custom, "Custom", 1),
+                             key.SetDword(size.index, "Index"), key.SetBinary(&size.rotated, "Rotation", 1),
+                             size.partner.empty() ? 0 : key.SetString(size.partner, "VsPageSize")})
         if (result != 0) return result;
     return ERROR_SUCCESS;
 }
@@ -60,7 +62,7 @@ int PageSizeStore::Save(StoredPageSize size) {
     const StoredPageSize before = ReadSize(key, size.name);
     const int result = WriteSize(key, size);
     if (result == ERROR_SUCCESS) return result;
-    if (before.width == 0) {                                // there was none
+    if (before.width == 0) { // there was none
         key.Close();
         store.DeleteSubKey(size.name);
         return result;

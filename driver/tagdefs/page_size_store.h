@@ -8,12 +8,12 @@ class CRegistryKey;
 
 struct StoredPageSize {
     std::string name;
-    unsigned width = 0, length = 0;    // inches, as PackRational16 packs them
-    int units = 1;                         // in which the size is meant, as in Units
-    bool custom = false;                    // made by the user
-    bool rotated = false;                   // wider than the scanner: fits only when it is turned
-    std::string partner = {};               // the same sheet, turned; empty: none
-    int index = -1;                        // its place in the list; -1: behind all others
+    unsigned width = 0, length = 0; // inches, as PackRational16 packs them
+    int units = 1;                  // in which the size is meant, as in Units
+    bool custom = false;            // made by the user
+    bool rotated = false;           // wider than the scanner: fits only when it is turned
+    std::string partner = {};       // the same sheet, turned; empty: none
+    int index = -1;                 // its place in the list; -1: behind all others
 
     bool operator==(const StoredPageSize&) const = default;
 };
@@ -22,9 +22,9 @@ class PageSizeStore {
 public:
     explicit PageSizeStore(const std::string& scannerKeyName);
 
-    std::vector<StoredPageSize> Read() const;           // the sizes of the model before those of the user
-    int Save(StoredPageSize size);                     // without a partner: the one it has stays. A failure changes nothing
-    int Delete(const std::string& name);               // the following sizes move up
+    std::vector<StoredPageSize> Read() const; // the sizes of the model before those of the user
+    int Save(StoredPageSize size);            // without a partner: the one it has stays. A failure changes nothing
+    int Delete(const std::string& name);      // the following sizes move up
     int DeleteAll();
     int SetPartner(const std::string& name, const std::string& partner); // empty: none
 private:

@@ -11,7 +11,7 @@ static PageDimensions ScannedPage(Driver& driver) {
     if (driver.TagAutoSize != 0) return {driver.m_MaxWidth, driver.m_MaxLength};
     return driver.PageSize.GetPageDimensions();
 }
-template<auto inches, auto resolution> static int PixelsOf(LongTag& tag, int index) {
+template <auto inches, auto resolution> static int PixelsOf(LongTag& tag, int index) {
     return ((tag.driver.*inches).GetRational(index) * (tag.driver.*resolution).GetRational(index)).IntegerPart();
 }
 
@@ -20,7 +20,7 @@ static bool CanDetectSize(Driver& driver) {
 }
 static void SetAutoSize(LongTag& tag, int index, const int& on) {
     tag.Store(index, on);
-    tag.driver.PageSize = tag.driver.PageSize.GetAscii();   // the scan area follows
+    tag.driver.PageSize = tag.driver.PageSize.GetAscii(); // the scan area follows
 }
 
 // The method of size detection, or 0 while it is off
@@ -52,7 +52,7 @@ static std::string ReadPageSizeEx(TextTag& tag, int) {
 }
 static void SetPageSizeEx(TextTag& tag, int, const std::string& text) {
     const Choice choice = tag.GetChoice();
-    std::string size = choice.GetAscii(0);                  // an unknown text stands for the first size
+    std::string size = choice.GetAscii(0); // an unknown text stands for the first size
     for (int entry = choice.GetCount() - 1; entry >= 0; --entry)
         if (text == choice.GetAscii(entry) || text == tag.GetChoiceAscii(entry)) size = choice.GetAscii(entry);
     const bool detected = size == PageSizeC::Automatic;
@@ -91,10 +91,10 @@ static std::string MillimetresAsText(Driver& driver, int millimetres) {
 void CustomPageLengthC::WriteOwn(int index, const Rational& inches) {
     Store(index, std::max(std::min(inches, m_Limits.maximum), m_Limits.minimum));
 }
-template<auto resolution> static std::string ShowLength(RationalTag& tag, int index) {
+template <auto resolution> static std::string ShowLength(RationalTag& tag, int index) {
     return LengthAsText(tag.driver, tag.GetRational(index), tag.driver.*resolution);
 }
-template<auto resolution> static void EnterLength(RationalTag& tag, const std::string& text) {
+template <auto resolution> static void EnterLength(RationalTag& tag, const std::string& text) {
     tag = LengthFromText(tag.driver, text, tag.driver.*resolution);
 }
 
@@ -125,8 +125,10 @@ static int IsPageLegal(LongTag& tag, int) {
     return is(LEGAL) || is(LEGAL_ROTATED);
 }
 static void SetPageLegal(LongTag& tag, int, const int& legal) {
-    if (legal) tag.driver.PageSize = LEGAL;
-    else tag.driver.PageSize.SetDefault();
+    if (legal)
+        tag.driver.PageSize = LEGAL;
+    else
+        tag.driver.PageSize.SetDefault();
 }
 
 // While the scanner tells how the text lies, it gets the pages unturned. Afterwards they lie as before.

@@ -7,8 +7,10 @@ class CustomPageLengthC : public RationalTag {
 public:
     using RationalTag::RationalTag, RationalTag::operator=;
     void SetLimits(const RationalLimits& limits) { m_Limits = limits; }
+
 protected:
     void WriteOwn(int index, const Rational& inches) override;
+
 private:
     RationalLimits m_Limits;
 };

@@ -1,10 +1,10 @@
 #include "driver/tagdefs/pixel_tag.h"
-#include "KorClassLib/round_up.h"
 #include "driver/sdk_driver.h"
+#include "KorClassLib/round_up.h"
 #include <algorithm>
 
-PixelTagC::PixelTagC(Driver& owner, const char* name, int id, InchTagC& inches) :
-    LongTag(owner, {.name = name, .id = id, .sticky = false}), m_Inches(inches) {}
+PixelTagC::PixelTagC(Driver& owner, const char* name, int id, InchTagC& inches)
+    : LongTag(owner, {.name = name, .id = id, .sticky = false}), m_Inches(inches) {}
 
 int PixelTagC::GetPixels(int index) {
     return (m_Inches.GetScaledRational(index) * m_Inches.GetResolution()).IntegerPart();
@@ -18,7 +18,6 @@ int PixelTagC::GetForScan(int) { return driver.GetRotatedAxisPixels(m_Inches.axi
 void PixelTagC::WriteOwn(int, const int& pixels) {
     m_Inches.SetRational(0, pixels / Rational(m_Inches.GetResolution()));
 }
-
 
 Choice PixelTagC::OwnChoice() {
     if (!m_Inches.IsEnabled()) {

@@ -9,7 +9,7 @@ bool ResolutionC::FollowsHorizontal() { return !IsHorizontal() && driver.m_aResT
 Choice ResolutionC::OwnChoice() {
     if (FollowsHorizontal()) return driver.XResolution.GetChoice();
     const int kind = GetKind();
-    const std::vector<Rational>& values = driver.m_aResValues[kind];    // the default comes first
+    const std::vector<Rational>& values = driver.m_aResValues[kind]; // the default comes first
     switch (driver.m_aResType[kind]) {
     case InSteps: return Range(values[1], values[2], values[3], values[0]);
     case Listed: return List(std::span(values).subspan(1), values[0]);
@@ -20,7 +20,7 @@ Rational ResolutionC::Read(int index) {
     return FollowsHorizontal() ? driver.XResolution.GetRational(index) : Stored(index);
 }
 void ResolutionC::WriteOwn(int index, const Rational& value) {
-    if (Busy::Is(*this)) return;                            // the other axis hands the value back
+    if (Busy::Is(*this)) return; // the other axis hands the value back
     Busy setter(*this);
     Store(index, value);
     if (FollowsHorizontal()) return driver.XResolution.SetRational(index, value);

@@ -8,11 +8,12 @@ enum Place : int { AnyPlace, FlatbedPlace, FeederPlace }; // values of DocumentP
 class ScanTypeC : public LongTag {
 public:
     static constexpr int Automatic = ::ScanType::Automatic, Flatbed = ::ScanType::Flatbed, Feeder = ::ScanType::Feeder,
-                          Duplex = ::ScanType::BothSides;
+                         Duplex = ::ScanType::BothSides;
     using LongTag::LongTag, LongTag::operator=;
-    int GetLongManualFeed(int index);  // what the host sees: manual feeding is the feeder's
+    int GetLongManualFeed(int index); // what the host sees: manual feeding is the feeder's
     void SetLongManualFeed(int index, int value);
     int Read(int index) override;
+
 protected:
     void WriteOwn(int index, const int& value) override;
 };

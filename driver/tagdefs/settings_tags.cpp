@@ -6,7 +6,7 @@
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
 
-static constexpr int PreScanItem = 1807;                   // of the panel
+static constexpr int PreScanItem = 1807; // of the panel
 
 // ---- The unit of the default page size is the user's until one is chosen.
 static void SetUnitOfPageSize(LongTag& units) {

@@ -4,16 +4,16 @@
 #include "driver/tagdefs/user_preference.h"
 #include <atomic>
 
-class OptionUnitC : public LongTag {            // what the scanner says it has, a bit each
+class OptionUnitC : public LongTag { // what the scanner says it has, a bit each
 public:
     using LongTag::LongTag, LongTag::operator=;
-    bool IsOptionBit3() { return (GetLong(0) & 8) != 0; }   // pages may be rotated
+    bool IsOptionBit3() { return (GetLong(0) & 8) != 0; } // pages may be rotated
 };
 
 class PanelModeC : public LongTag {
 public:
     using LongTag::LongTag, LongTag::operator=;
-    void ApplyPanelSetting();                   // hides the panel on the screen, or shows it
+    void ApplyPanelSetting(); // hides the panel on the screen, or shows it
     void RestoreValue() override;
 };
 
@@ -22,9 +22,10 @@ public:
     using LongTag::LongTag, LongTag::operator=;
     int Read(int index) override;
     void RestoreValue() override;
+
 private:
     void WriteOwn(int index, const int& on) override;
-    std::atomic<bool> m_bPreScan = false;       // as last set: a scan that runs sees it at once
+    std::atomic<bool> m_bPreScan = false; // as last set: a scan that runs sees it at once
 };
 
 struct SettingsTags {
@@ -37,5 +38,5 @@ struct SettingsTags {
     PanelModeC PanelMode;
     LongTag PrescanMode;
     TagPreScanC TagPreScan;
-    std::atomic<int> m_lLastError = 0;         // LastError, for all threads
+    std::atomic<int> m_lLastError = 0; // LastError, for all threads
 };

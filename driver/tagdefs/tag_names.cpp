@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cstring>
 
-struct PrivateTagName { int id; const char* name; };
+struct PrivateTagName {
+    int id;
+    const char* name;
+};
 // clang-format off
 static constexpr PrivateTagName PRIVATE_TAG_NAMES[] = {
     {0x700, "TAG_KOR_AUTOSTARTDELAY"},

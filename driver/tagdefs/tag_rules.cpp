@@ -20,12 +20,14 @@ Rational LengthFromText(Driver& driver, const std::string& text, RationalTag& re
 }
 
 Row<int> SavedSwitch(const char* name, int id, std::optional<Cell<bool>> enabled, int twain) {
-    return {
-        .name    = name, .id = id, .saved = true,
-        .enabled = enabled, .panel = Panel::OffIn248,
-        .choice  = OnOff(),
-        .notify  = true,
-        .twain   = twain };
+    return {.name = name,
+            .id = id,
+            .saved = true,
+            .enabled = enabled,
+            .panel = Panel::OffIn248,
+            .choice = OnOff(),
+            .notify = true,
+            .twain = twain};
 }
 
 bool HasFlatbedAndFeeder(Driver& driver) {
@@ -91,6 +93,8 @@ void SettleForHost(Driver& driver) {
 }
 void FollowInDetectJobSep(Driver& driver, int index, bool separates) {
     if (Busy::Is(driver.DetectJobSep)) return;
-    if (!separates) driver.DetectJobSep.SetLong(index, 0);
-    else if (driver.DetectJobSep.GetLong(index) == 0) driver.DetectJobSep.SetLong(index, 2);
+    if (!separates)
+        driver.DetectJobSep.SetLong(index, 0);
+    else if (driver.DetectJobSep.GetLong(index) == 0)
+        driver.DetectJobSep.SetLong(index, 2);
 }

@@ -3,15 +3,15 @@
 #include "driver/tagdefs/member_tag.h"
 
 // Enable rules that look at another setting: .enabled = IsOn<&Driver::EndorserEnable>
-template<auto setting> bool IsOn(Driver& driver) { return (driver.*setting).GetLong(0) != 0; }
-template<auto setting, int value> bool Reads(Driver& driver) { return (driver.*setting).GetLong(0) == value; }
-template<auto setting> bool EnabledAs(Driver& driver) { return (driver.*setting).IsEnabled(); }
+template <auto setting> bool IsOn(Driver& driver) { return (driver.*setting).GetLong(0) != 0; }
+template <auto setting, int value> bool Reads(Driver& driver) { return (driver.*setting).GetLong(0) == value; }
+template <auto setting> bool EnabledAs(Driver& driver) { return (driver.*setting).IsEnabled(); }
 
 // The orientations 1 to 4
 inline const std::vector<ValueText> quarterTurns = {
     {1, "0 degrees"}, {2, "90 degrees"}, {3, "180 degrees"}, {4, "270 degrees"}};
 
-inline const std::vector<int> sidesAtPanel = {2122};   // the panel's control for the sides that are read
+inline const std::vector<int> sidesAtPanel = {2122}; // the panel's control for the sides that are read
 
 // Lengths in the user's unit and with the user's decimal separator. Pixels count at the given resolution.
 std::string LengthAsText(Driver& driver, const Rational& inches, RationalTag& resolution);
@@ -21,18 +21,18 @@ Rational LengthFromText(Driver& driver, const std::string& text, RationalTag& re
 Row<int> SavedSwitch(const char* name, int id, std::optional<Cell<bool>> enabled, int twain);
 
 bool HasFlatbedAndFeeder(Driver& driver);
-bool SidesScanDifferently(Driver& driver);      // a scan runs, and its settings are not the same for both sides
-int DitherPattern(Driver& driver);             // its place in the list of patterns; 0: none
+bool SidesScanDifferently(Driver& driver); // a scan runs, and its settings are not the same for both sides
+int DitherPattern(Driver& driver);         // its place in the list of patterns; 0: none
 constexpr int DitherPatternOfScanner = 1;
 int BrightnessLevel(Driver& driver, int value); // -2, -1 and 0 stand for levels of the model
 
 // Brightness and contrast fold a switch and a level into one value. One of its values stands for "automatic".
 enum : int { BrightnessIsAuto = -3, ContrastIsAuto = 0 };
-template<auto automatic, auto manual, int isAuto> int ReadFolded(LongTag& tag, int index) {
+template <auto automatic, auto manual, int isAuto> int ReadFolded(LongTag& tag, int index) {
     Driver& d = tag.driver;
     return (d.*automatic).GetLong(index) == 1 ? isAuto : (d.*manual).GetLong(index);
 }
-template<auto automatic, auto manual, int isAuto> void WriteFolded(LongTag& tag, int index, const int& value) {
+template <auto automatic, auto manual, int isAuto> void WriteFolded(LongTag& tag, int index, const int& value) {
     Driver& d = tag.driver;
     (d.*automatic).SetLong(index, value == isAuto);
     if (value != isAuto) (d.*manual).SetLong(index, value);
@@ -43,10 +43,10 @@ int MiddleContrast(Driver& driver);
 
 Rational NumberFromText(const std::string& text); // "1/40" or "0.025", with either decimal separator
 
-void SendBrightnessToPanel(Driver& driver);     // to a scanner that shows it itself
+void SendBrightnessToPanel(Driver& driver);      // to a scanner that shows it itself
 void SendSeparationKeyToScanner(Driver& driver); // NotSeparateButton; an error leaves the setting as it is
 
-void SettleForHost(Driver& driver);             // after settings were loaded: what this host cannot use is off
+void SettleForHost(Driver& driver); // after settings were loaded: what this host cannot use is off
 
 // A setting that separates jobs takes DetectJobSep with it, unless DetectJobSep has changed that setting.
 void FollowInDetectJobSep(Driver& driver, int index, bool separates);

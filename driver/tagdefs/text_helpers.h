@@ -2,7 +2,7 @@
 #pragma once
 #include <string>
 
-bool ToLocaleDecimal(std::string& text);   // false: unchanged
+bool ToLocaleDecimal(std::string& text); // false: unchanged
 bool FromLocaleDecimal(std::string& text);
 void TrimLeftSpaces(std::string& text);
 void TrimRightSpaces(std::string& text);

@@ -1,14 +1,14 @@
 #include "driver/tagdefs/user_preference.h"
-#include "KorClassLib/registry_key.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
+#include "KorClassLib/registry_key.h"
 #include "sdklib/localisation.h"
 #include "sdklib/setscan_ini.h"
 #include "sdklib/tags/settings_file.h"
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
 
-static constexpr char LENGTH[] = ".Length";                 // "BarType.Length" tells how many values "BarType" has
+static constexpr char LENGTH[] = ".Length"; // "BarType.Length" tells how many values "BarType" has
 static constexpr int MAX_NAME = 32;
 
 static bool IsName(const std::string& name) { return !name.empty() && name.find('\\') == name.npos; }
@@ -54,7 +54,7 @@ static Values SavedBefore(Driver& d, const std::string& path) {
     return values;
 }
 static void LoadSetting(Driver& d, const CRegistryKey& key, SDKTagBaseC& tag) {
-    const auto isFollower = [&] { return tag.IsWindowDependent() && d.Window == 0; };   // of all windows' values
+    const auto isFollower = [&] { return tag.IsWindowDependent() && d.Window == 0; }; // of all windows' values
     if (tag.GetType() == TagType::Ascii) { // may be empty, which a settings file cannot tell
         return tag.ForEachVersion([&] {
             std::string text;
@@ -74,8 +74,8 @@ static int WriteValues(const std::string& path, const Values& values) {
     CRegistryKey key;
     if (const int result = key.CreateUser(path)) return result;
     for (const auto& [name, text] : values) {
-        const int result = name.ends_with(LENGTH) ? key.SetDword(ReadNumber(text), name.c_str())
-                                                   : key.SetString(text, name.c_str());
+        const int result =
+            name.ends_with(LENGTH) ? key.SetDword(ReadNumber(text), name.c_str()) : key.SetString(text, name.c_str());
         if (result != ERROR_SUCCESS) return result;
     }
     return ERROR_SUCCESS;
@@ -130,7 +130,7 @@ int UserPreferenceC::LoadPreference(const std::string& name) {
         SDKTagBaseC& tag = *entry.tag;
         if (!tag.IsSaveable() || &tag == this) continue;
         LoadSetting(driver, key, tag);
-        if (&tag == &driver.PageSize) driver.PageSize.SetAscii(driver.PageSize.Stored(0));  // the scan area follows it
+        if (&tag == &driver.PageSize) driver.PageSize.SetAscii(driver.PageSize.Stored(0)); // the scan area follows it
     }
 
     // These have a part outside of the settings.
@@ -147,7 +147,7 @@ int UserPreferenceC::SavePreference(const std::string& name) {
     driver.SpreadBrightnessToWindows();
     const std::string path = m_szKeyName + "\\" + name;
     const Values values = SettingsNow(driver), before = SavedBefore(driver, path);
-    if (!before.empty())                                    // its name may differ in the case of letters
+    if (!before.empty()) // its name may differ in the case of letters
         if (const int result = DeletePreference(name)) return result;
     const int result = WriteValues(path, values);
     if (result != ERROR_SUCCESS) {

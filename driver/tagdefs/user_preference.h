@@ -6,10 +6,10 @@ class UserPreferenceC : public TextTag {
 public:
     using TextTag::TextTag, TextTag::operator=;
 
-    void Open();                                // the store of the driver's scanner; from now on, a name set is loaded
+    void Open(); // the store of the driver's scanner; from now on, a name set is loaded
     bool IsSelected() { return !Stored(0).empty(); }
-    void OnSettingChanged();                    // a setting was changed: no preference is selected any more
-    void Select(const std::string& name);       // without loading it
+    void OnSettingChanged();              // a setting was changed: no preference is selected any more
+    void Select(const std::string& name); // without loading it
     int GetMaxCount() const;
 
     // They answer the registry's own code, 0 on success.
@@ -19,9 +19,9 @@ public:
     void SetDefaultOne() override { OnSettingChanged(); }
     std::string GetChoiceAscii(int entry, unsigned mask = 0) override; // as the user wrote it
 protected:
-    Choice OwnChoice() override;                // no preference, then all that are stored
+    Choice OwnChoice() override; // no preference, then all that are stored
 private:
     void WriteOwn(int index, const std::string& name) override;
     int LoadPreference(const std::string& name);
-    std::string m_szKeyName;                    // empty: not opened yet
+    std::string m_szKeyName; // empty: not opened yet
 };

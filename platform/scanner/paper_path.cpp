@@ -146,8 +146,8 @@ std::size_t PaperPath::ReadImage(std::uint8_t* data, std::size_t size) {
         const auto side = static_cast<std::size_t>(waiting_.front());
         const Window& window = windows[side];
         const Area area = settings.measureSheet ? MeasuredArea(sheet_) : window.area;
-        image_ = std::make_unique<SheetImage>(sheet_, waiting_.front(), window, area,
-                                              window.gamma ? &gamma[side] : nullptr);
+        image_ =
+            std::make_unique<SheetImage>(sheet_, waiting_.front(), window, area, window.gamma ? &gamma[side] : nullptr);
     }
     const std::size_t count = image_->Read(data, size);
     read_ |= count > 0;

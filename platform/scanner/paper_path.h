@@ -79,8 +79,8 @@ private:
     std::vector<EjectedSheet> ejected_;
     State state_ = State::Empty;
     Sheet sheet_;
-    std::vector<Side> scannedSides_; // of the latest scan; each sheet of a batch has the same
-    std::deque<Side> waiting_;       // images to be read, in their order
+    std::vector<Side> scannedSides_;    // of the latest scan; each sheet of a batch has the same
+    std::deque<Side> waiting_;          // images to be read, in their order
     std::unique_ptr<SheetImage> image_; // the first of them, once its reading has begun
     std::array<bool, 2> kept_{};
     bool read_ = false; // the host has at least a part of the sheet

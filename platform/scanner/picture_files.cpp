@@ -9,8 +9,8 @@
 #include <memory>
 #include <stdexcept>
 
-#include <jpeglib.h>
 #include <jerror.h>
+#include <jpeglib.h>
 #include <png.h>
 
 namespace platform {
@@ -74,8 +74,7 @@ struct JpegErrors : jpeg_error_mgr {
     }
 
     // Nothing that `work` keeps on its own stack may need a destructor: an error leaves it by a jump.
-    template <typename Work>
-    bool Run(Work&& work) {
+    template <typename Work> bool Run(Work&& work) {
         if (setjmp(escape) != 0) {
             return false;
         }
@@ -92,8 +91,8 @@ Bitmap ReadJpeg(std::FILE* file) {
     if (!errors.Run([&codec] { jpeg_create_decompress(&codec); })) {
         throw std::runtime_error(errors.text);
     }
-    const std::unique_ptr<jpeg_decompress_struct, decltype(&jpeg_destroy_decompress)> release(
-        &codec, &jpeg_destroy_decompress);
+    const std::unique_ptr<jpeg_decompress_struct, decltype(&jpeg_destroy_decompress)> release(&codec,
+                                                                                              &jpeg_destroy_decompress);
     codec.mem->max_memory_to_use = MaxDecoderMemory;
     const bool complete = errors.Run([&] {
         jpeg_stdio_src(&codec, file);

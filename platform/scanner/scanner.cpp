@@ -20,13 +20,11 @@ constexpr int LongestWindow = 60 * UnitsPerInch;
 constexpr std::uint8_t ImprinterFitted = 0x40;
 
 std::uint32_t Number(const std::uint8_t* bytes, int count) {
-    return std::accumulate(bytes, bytes + count, 0U, [](std::uint32_t value, std::uint8_t byte) {
-        return value << 8 | byte;
-    });
+    return std::accumulate(bytes, bytes + count, 0U,
+                           [](std::uint32_t value, std::uint8_t byte) { return value << 8 | byte; });
 }
 
-template <std::size_t Count>
-std::array<std::uint8_t, Count * 4> Words(const int (&values)[Count]) {
+template <std::size_t Count> std::array<std::uint8_t, Count * 4> Words(const int (&values)[Count]) {
     std::array<std::uint8_t, Count * 4> bytes;
     for (std::size_t i = 0; i < bytes.size(); ++i) {
         bytes[i] = static_cast<std::uint8_t>(static_cast<std::uint32_t>(values[i / 4]) >> (24 - i % 4 * 8));
@@ -109,9 +107,7 @@ bool MovesSheet(const Sense& sense) {
     return sense == PaperJam || sense == CoverOpen || sense == JamInside || sense == DoubleFeed;
 }
 
-std::size_t SideIndex(std::uint8_t id) {
-    return id % 2;
-}
+std::size_t SideIndex(std::uint8_t id) { return id % 2; }
 
 Side SideOf(std::uint8_t id) {
     if (id > 1) {
@@ -161,8 +157,7 @@ const Scanner::Command Scanner::Table[] = {
 
 Scanner::Scanner(std::string product) : product_(std::move(product)), sense_(SenseBytes({})) {}
 
-const Scanner::Command* Scanner::FindCommand(std::span<const std::uint8_t> cdb, Direction direction,
-                                             std::size_t size) {
+const Scanner::Command* Scanner::FindCommand(std::span<const std::uint8_t> cdb, Direction direction, std::size_t size) {
     const auto* found = std::find_if(std::begin(Table), std::end(Table), [&](const Command& command) {
         std::size_t length = command.length;
         return Fits(command.cdb, cdb, length) && command.direction == direction && length == size;
@@ -192,8 +187,7 @@ void Scanner::Transfer::Answer(std::span<const std::uint8_t> bytes) {
     std::memcpy(data, bytes.data(), moved);
 }
 
-Outcome Scanner::Execute(std::span<const std::uint8_t> cdb, Direction direction, std::uint8_t* data,
-                         std::size_t size) {
+Outcome Scanner::Execute(std::span<const std::uint8_t> cdb, Direction direction, std::uint8_t* data, std::size_t size) {
     const std::string name = CommandName(cdb, direction, {data, size});
     std::unique_lock lock(mutex_);
     if (const auto action = beforeCommand_) {
@@ -284,9 +278,7 @@ void Scanner::Record(const std::string& name, const Transfer& transfer, bool goo
     }
 }
 
-void Scanner::Accept(Transfer& transfer) {
-    transfer.moved = transfer.size;
-}
+void Scanner::Accept(Transfer& transfer) { transfer.moved = transfer.size; }
 
 void Scanner::TestUnitReady(Transfer&) {
     if (std::exchange(unitAttention_, false)) {
@@ -313,12 +305,12 @@ void Scanner::Inquiry(Transfer& transfer) {
 
 void Scanner::InquiryOfScanField(Transfer& transfer) {
     static constexpr std::uint8_t Answer[30] = {
-        0x06, 0xF0, 0x00, 0x00, 0x19,       // 25 bytes follow
-        0x02, 0x58, 0x02, 0x58, 0x11,       // basic resolutions 600, steps 1
-        0x02, 0x58, 0x02, 0x58,             // highest 600
-        0x00, 0x64, 0x00, 0x64, 0x01, 0x2C, // lowest 100, standard 300
-        0x00, 0x00, 0x1C, 0x20,             // width 7200: 12 inch
-        0x00, 0x00, 0x27, 0xEA,             // length 10218: 43.25 cm
+        0x06, 0xF0,           0x00, 0x00, 0x19,       // 25 bytes follow
+        0x02, 0x58,           0x02, 0x58, 0x11,       // basic resolutions 600, steps 1
+        0x02, 0x58,           0x02, 0x58,             // highest 600
+        0x00, 0x64,           0x00, 0x64, 0x01, 0x2C, // lowest 100, standard 300
+        0x00, 0x00,           0x1C, 0x20,             // width 7200: 12 inch
+        0x00, 0x00,           0x27, 0xEA,             // length 10218: 43.25 cm
         0x00, ImprinterFitted};
     transfer.Answer(Answer);
 }
@@ -351,15 +343,13 @@ void Scanner::SetWindow(Transfer& transfer) {
 
     const auto between = [](int value, int low, int high) { return value >= low && value <= high; };
     const Area& area = window.area;
-    const bool valid = number(6, 2) == 44 && data[8] <= 3 &&
-                       between(window.xResolution, LowestResolution, BestResolution) &&
-                       between(window.yResolution, LowestResolution, BestResolution) &&
-                       between(area.x, -FieldWidth, FieldWidth) && between(area.width, 0, 2 * FieldWidth) &&
-                       between(area.y, -LongestWindow, LongestWindow) && between(area.length, 0, LongestWindow) &&
-                       (data[33] <= 2 || window.colour) &&
-                       (window.bitsPerPixel == 8 ||
-                        (window.bitsPerPixel == 1 && !window.colour && window.jpegQuality == 0)) &&
-                       window.rotation % 90 == 0 && window.rotation < 360;
+    const bool valid =
+        number(6, 2) == 44 && data[8] <= 3 && between(window.xResolution, LowestResolution, BestResolution) &&
+        between(window.yResolution, LowestResolution, BestResolution) && between(area.x, -FieldWidth, FieldWidth) &&
+        between(area.width, 0, 2 * FieldWidth) && between(area.y, -LongestWindow, LongestWindow) &&
+        between(area.length, 0, LongestWindow) && (data[33] <= 2 || window.colour) &&
+        (window.bitsPerPixel == 8 || (window.bitsPerPixel == 1 && !window.colour && window.jpegQuality == 0)) &&
+        window.rotation % 90 == 0 && window.rotation < 360;
     if (!valid) {
         throw BadParameter;
     }
@@ -367,13 +357,9 @@ void Scanner::SetWindow(Transfer& transfer) {
     Accept(transfer);
 }
 
-void Scanner::Eject(Transfer&) {
-    path_.Eject();
-}
+void Scanner::Eject(Transfer&) { path_.Eject(); }
 
-void Scanner::Load(Transfer&) {
-    path_.Load();
-}
+void Scanner::Load(Transfer&) { path_.Load(); }
 
 void Scanner::Scan(Transfer& transfer) {
     std::vector<Side> sides;
@@ -407,9 +393,7 @@ void Scanner::Discard(Transfer& transfer) {
     Accept(transfer);
 }
 
-void Scanner::StopBatch(Transfer&) {
-    path_.Stop();
-}
+void Scanner::StopBatch(Transfer&) { path_.Stop(); }
 
 void Scanner::ReadSize(Transfer& transfer) {
     const Area area = MeasuredArea(path_.MeasuredSheet());
@@ -441,9 +425,7 @@ void Scanner::WritePanel(Transfer& transfer) {
     Accept(transfer);
 }
 
-void Scanner::ReadService(Transfer& transfer) {
-    transfer.Answer(service_);
-}
+void Scanner::ReadService(Transfer& transfer) { transfer.Answer(service_); }
 
 // The first word is the factory's adjustment; the host sends it as 0.
 void Scanner::WriteService(Transfer& transfer) {
@@ -463,9 +445,7 @@ GammaTable& Scanner::GammaTableOf(std::span<const std::uint8_t> cdb) {
     return path_.gamma[(code & Back) != 0 ? 1 : 0][static_cast<std::size_t>(found - Tables)];
 }
 
-void Scanner::ReadGamma(Transfer& transfer) {
-    transfer.Answer(GammaTableOf(transfer.cdb));
-}
+void Scanner::ReadGamma(Transfer& transfer) { transfer.Answer(GammaTableOf(transfer.cdb)); }
 
 void Scanner::WriteGamma(Transfer& transfer) {
     GammaTable& table = GammaTableOf(transfer.cdb);
@@ -485,13 +465,9 @@ void Scanner::ReadPrintedText(Transfer& transfer) {
     transfer.Answer(answer);
 }
 
-void Scanner::ReadScanMode(Transfer& transfer) {
-    transfer.Answer(scanMode_);
-}
+void Scanner::ReadScanMode(Transfer& transfer) { transfer.Answer(scanMode_); }
 
-void Scanner::ReadImprinterMode(Transfer& transfer) {
-    transfer.Answer(imprinter_.page);
-}
+void Scanner::ReadImprinterMode(Transfer& transfer) { transfer.Answer(imprinter_.page); }
 
 void Scanner::DefineMode(Transfer& transfer) {
     const std::span<const std::uint8_t> page(transfer.data, transfer.size);
@@ -500,23 +476,16 @@ void Scanner::DefineMode(Transfer& transfer) {
         throw BadParameter;
     }
     switch (code) {
-        case 0x32:
-            DefineScanMode(page);
-            break;
-        case 0x30:
-            imprinter_.printing = (page[6] & 0x01) != 0;
-            path_.settings.keepSides = (page[9] & 0x08) != 0;
-            break;
-        case 0x34:
-            std::copy(page.begin(), page.end(), imprinter_.page.begin());
-            break;
-        case 0x36: // edges and colours do not change the simulated picture
-            break;
-        case 0x37:
-            std::copy_n(page.begin() + 6, imprinter_.clock.size(), imprinter_.clock.begin());
-            break;
-        default:
-            throw BadParameter;
+    case 0x32: DefineScanMode(page); break;
+    case 0x30:
+        imprinter_.printing = (page[6] & 0x01) != 0;
+        path_.settings.keepSides = (page[9] & 0x08) != 0;
+        break;
+    case 0x34: std::copy(page.begin(), page.end(), imprinter_.page.begin()); break;
+    case 0x36: // edges and colours do not change the simulated picture
+        break;
+    case 0x37: std::copy_n(page.begin() + 6, imprinter_.clock.size(), imprinter_.clock.begin()); break;
+    default: throw BadParameter;
     }
     Accept(transfer);
 }

@@ -29,7 +29,7 @@ inline constexpr std::size_t SenseSize = 14;
 
 struct Outcome {
     bool good = true;
-    std::size_t moved = 0;                        // bytes of data
+    std::size_t moved = 0;                       // bytes of data
     std::array<std::uint8_t, SenseSize> sense{}; // only when not good
 };
 

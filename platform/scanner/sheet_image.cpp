@@ -31,9 +31,7 @@ void CopyPixels(const std::uint8_t* base, const int* offsets, int count, std::ui
 
 } // namespace
 
-GammaTable::GammaTable() {
-    std::iota(begin(), end(), std::uint8_t{0});
-}
+GammaTable::GammaTable() { std::iota(begin(), end(), std::uint8_t{0}); }
 
 Area MeasuredArea(const Sheet& sheet) {
     const int left = (FieldWidth - sheet.width) / 2 + sheet.shift;
@@ -65,21 +63,17 @@ void SheetImage::Axis::Scale(int length, int pixels, int step) {
     }
 }
 
-SheetImage::SheetImage(const Sheet& sheet, Side side, const Window& window, const Area& area,
-                       const GammaTables* gamma)
-    : side_(side),
-      painter_(sheet.painter),
-      bitmap_(painter_ ? nullptr : sheet.pictures[static_cast<std::size_t>(side)]),
-      colour_(window.colour),
-      bilevel_(window.bitsPerPixel == 1),
-      threshold_(window.threshold),
+SheetImage::SheetImage(const Sheet& sheet, Side side, const Window& window, const Area& area, const GammaTables* gamma)
+    : side_(side), painter_(sheet.painter),
+      bitmap_(painter_ ? nullptr : sheet.pictures[static_cast<std::size_t>(side)]), colour_(window.colour),
+      bilevel_(window.bitsPerPixel == 1), threshold_(window.threshold),
       gamma_(gamma != nullptr ? &(*gamma)[window.colour ? 1 : 0] : nullptr),
       turned_(window.rotation == 90 || window.rotation == 270),
       across_(area.x - (FieldWidth - sheet.width) / 2 - sheet.shift,
               static_cast<int>(std::int64_t{area.width} * window.xResolution / UnitsPerInch), window.xResolution,
               sheet.width),
-      down_(area.y, static_cast<int>(std::int64_t{area.length} * window.yResolution / UnitsPerInch),
-            window.yResolution, sheet.length) {
+      down_(area.y, static_cast<int>(std::int64_t{area.length} * window.yResolution / UnitsPerInch), window.yResolution,
+            sheet.length) {
     if (bitmap_) {
         across_.Scale(sheet.width, bitmap_->width, bitmap_->samples);
         down_.Scale(sheet.length, bitmap_->height, bitmap_->width * bitmap_->samples);
@@ -128,8 +122,8 @@ void SheetImage::DrawLine() {
         std::fill(pixels_.begin(), pixels_.end(), 0);
         return;
     }
-    const bool sameAsBefore = !painter_ && line > 0 && down_.Sees(line - 1) &&
-                              (!bitmap_ || down_.points[line] == down_.points[line - 1]);
+    const bool sameAsBefore =
+        !painter_ && line > 0 && down_.Sees(line - 1) && (!bitmap_ || down_.points[line] == down_.points[line - 1]);
     if (sameAsBefore) {
         return;
     }

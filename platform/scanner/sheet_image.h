@@ -81,13 +81,13 @@ private:
     bool bilevel_;
     int threshold_;
     const GammaTable* gamma_; // one for each sample of a pixel; null: none
-    bool turned_; // lines of the image are columns of the sheet
-    Axis across_; // along a line of the image
+    bool turned_;             // lines of the image are columns of the sheet
+    Axis across_;             // along a line of the image
     Axis down_;
     int lines_;
-    int line_ = 0;                     // the next one to draw
-    std::vector<std::uint8_t> pixels_; // the line drawn last, 8 bits a sample
-    std::vector<std::uint8_t> packed_; // the same as 1-bit pixels; or the whole JPEG stream
+    int line_ = 0;                        // the next one to draw
+    std::vector<std::uint8_t> pixels_;    // the line drawn last, 8 bits a sample
+    std::vector<std::uint8_t> packed_;    // the same as 1-bit pixels; or the whole JPEG stream
     std::span<const std::uint8_t> ready_; // what is drawn and not yet read
 };
 

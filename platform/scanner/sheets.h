@@ -30,9 +30,7 @@ using Painter = std::function<Rgb(Side side, int x, int y)>;
 
 constexpr int UnitsPerInch = 1200;
 
-constexpr int UnitsFromMillimetres(double millimetres) {
-    return static_cast<int>(millimetres * UnitsPerInch / 25.4);
-}
+constexpr int UnitsFromMillimetres(double millimetres) { return static_cast<int>(millimetres * UnitsPerInch / 25.4); }
 
 struct Margins {
     int left = 0;
@@ -46,11 +44,11 @@ struct Sheet {
     std::string name;
     int width = UnitsFromMillimetres(210);
     int length = UnitsFromMillimetres(297);
-    int shift = 0; // to the right of the feeder's middle
+    int shift = 0;      // to the right of the feeder's middle
     int extraLines = 0; // lines that the scanner sends after the last one asked for
-    Margins margins; // how much larger than the paper the scanner measures it
+    Margins margins;    // how much larger than the paper the scanner measures it
 
-    Painter painter; // draws both sides; without it the pictures count
+    Painter painter;                                       // draws both sides; without it the pictures count
     std::array<std::shared_ptr<const Bitmap>, 2> pictures; // front, back; none = white
 
     // Called once, when the sheet is first in the feeder, to bring its pictures. False: there is no such sheet.

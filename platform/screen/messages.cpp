@@ -1,7 +1,7 @@
 // Each thread's messages and timers.
 #include "platform/reset.h"
-#include "platform/testing.h"
 #include "platform/system/waits.h"
+#include "platform/testing.h"
 
 #include <algorithm>
 #include <deque>

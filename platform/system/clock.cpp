@@ -1,6 +1,6 @@
 #include "platform/reset.h"
-#include "platform/testing.h"
 #include "platform/system/waits.h"
+#include "platform/testing.h"
 
 #include <algorithm>
 #include <atomic>
@@ -148,7 +148,8 @@ void Sleep(DWORD milliseconds) {
 
 int GetDateFormatA(DWORD, DWORD, const SYSTEMTIME* time, LPCSTR, LPSTR text, int size) {
     char buffer[40];
-    return CopyText(buffer, std::snprintf(buffer, sizeof buffer, "%u/%u/%u", time->wMonth, time->wDay, time->wYear), text, size);
+    return CopyText(buffer, std::snprintf(buffer, sizeof buffer, "%u/%u/%u", time->wMonth, time->wDay, time->wYear),
+                    text, size);
 }
 
 int GetTimeFormatA(DWORD, DWORD, const SYSTEMTIME* time, LPCSTR, LPSTR text, int size) {

@@ -1,7 +1,7 @@
 #include "platform/module_exports.h"
 #include "platform/reset.h"
-#include "platform/testing.h"
 #include "platform/system/waits.h"
+#include "platform/testing.h"
 
 #include <algorithm>
 #include <cstring>
@@ -102,8 +102,7 @@ void ResetModules() {
     Modules& modules = AllModules();
     const std::lock_guard guard(modules.lock);
     modules.all.clear();
-    for (const Library& library : modules.registered)
-        modules.all.push_back(std::make_unique<Module>(Module{library}));
+    for (const Library& library : modules.registered) modules.all.push_back(std::make_unique<Module>(Module{library}));
 }
 
 void InstallLibrary(std::string_view fileName) {
@@ -214,11 +213,26 @@ int LoadStringA(HINSTANCE module, UINT id, LPSTR text, int size) {
 }
 
 HRSRC FindResourceExA(HMODULE module, LPCSTR type, LPCSTR name, WORD) {
-    static constexpr const char* kDialogs[] = {
-        "ABOUTDIALOG", "ADDONCOUNTERDIALOG", "ADDONDIALOG", "ADDONTEXT_COUNTERDIALOG", "AREADIALOG", "BARCODEDIALOG",
-        "CONFIGUREDIALOG", "EXTENDEDAREADIALOG", "EXTENDEDBATCHSEPDIALOG", "EXTENDEDDIALOG", "EXTENDEDMOREDIALOG",
-        "FILTERDIALOG", "FILTERDIALOGEX", "MOREDIALOG", "MOREDIALOGEX", "OCRDIALOG", "ORIENTATIONDIALOG",
-        "PAGESIZEDIALOG", "PREFERENCEDIALOG", "SETDIALOG"};
+    static constexpr const char* kDialogs[] = {"ABOUTDIALOG",
+                                               "ADDONCOUNTERDIALOG",
+                                               "ADDONDIALOG",
+                                               "ADDONTEXT_COUNTERDIALOG",
+                                               "AREADIALOG",
+                                               "BARCODEDIALOG",
+                                               "CONFIGUREDIALOG",
+                                               "EXTENDEDAREADIALOG",
+                                               "EXTENDEDBATCHSEPDIALOG",
+                                               "EXTENDEDDIALOG",
+                                               "EXTENDEDMOREDIALOG",
+                                               "FILTERDIALOG",
+                                               "FILTERDIALOGEX",
+                                               "MOREDIALOG",
+                                               "MOREDIALOGEX",
+                                               "OCRDIALOG",
+                                               "ORIENTATIONDIALOG",
+                                               "PAGESIZEDIALOG",
+                                               "PREFERENCEDIALOG",
+                                               "SETDIALOG"};
     if (module == kDriver && type == RT_DIALOG && reinterpret_cast<std::uintptr_t>(name) > 0xFFFF)
         for (const char* const& dialog : kDialogs)
             if (lstrcmpiA(dialog, name) == 0) return reinterpret_cast<HRSRC>(const_cast<const char**>(&dialog));

@@ -1,7 +1,7 @@
 // The system's versions and the programs it starts.
 #include "platform/reset.h"
-#include "platform/testing.h"
 #include "platform/system/waits.h"
+#include "platform/testing.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -3,12 +3,13 @@
 #include "platform/isis.h"
 #include "platform/module_exports.h"
 #include "sdklib/debug_log.h"
-#include "sdklib/driver_base.h"
 #include "sdklib/dispatch/pix_messages.h"
+#include "sdklib/driver_base.h"
 #include <algorithm>
 
 namespace {
-constexpr int NotHere = 4; // what the runtime wants to hear for the messages PixDrv::PipeQuestion1 to PixDrv::PipeQuestion4
+constexpr int NotHere =
+    4; // what the runtime wants to hear for the messages PixDrv::PipeQuestion1 to PixDrv::PipeQuestion4
 constexpr size_t PieceSize = 4096;
 
 // The runtime's record of an instance. A module's own data lie behind its fixed part.

@@ -1,12 +1,12 @@
 // The filter threads between scan thread and host: each reads one queue and writes the next.
 #include "KorClassLib/throw_error.h"
 #include "platform/isis.h"
-#include "sdklib/debug_log.h"
-#include "sdklib/driver_base.h"
-#include "sdklib/driver_entry.h"
 #include "sdklib/chain/filter_pipe.h"
 #include "sdklib/chain/image_processing.h"
+#include "sdklib/debug_log.h"
 #include "sdklib/dispatch/pix_messages.h"
+#include "sdklib/driver_base.h"
+#include "sdklib/driver_entry.h"
 #include "sdklib/tag_ids.h"
 #include <algorithm>
 #include <optional>

@@ -30,13 +30,15 @@ struct IIpObject : IIpUnknown {
     virtual HRESULT ShowDialog(HWND parent) = 0;
 };
 
-struct ReleaseIp { void operator()(IIpUnknown* object) const { object->Release(); } };
+struct ReleaseIp {
+    void operator()(IIpUnknown* object) const { object->Release(); }
+};
 template <class Face> using IpPtr = std::unique_ptr<Face, ReleaseIp>;
 
 enum class IpKind { Barcode, PatchCode };
 std::pair<IpPtr<IIpUnknown>, int> FindIpItem(IIpObject& object, IpKind kind); // the last one and its index; null, 0
-void AddIpItem(SDKDriverBaseC& driver, IIpObject& object, IpKind kind);        // if it is wanted and not there
-IpPtr<IIpObject> CreateIpObject(SDKDriverBaseC& driver);                       // with the settings of the driver
+void AddIpItem(SDKDriverBaseC& driver, IIpObject& object, IpKind kind);       // if it is wanted and not there
+IpPtr<IIpObject> CreateIpObject(SDKDriverBaseC& driver);                      // with the settings of the driver
 void StoreIpSettings(SDKDriverBaseC& driver, IIpObject& object);
 void ShowPixipDialog(IpPtr<IIpObject> object, HWND parent);
 

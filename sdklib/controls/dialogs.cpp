@@ -16,9 +16,7 @@ constexpr WORD English = 1033;
 
 using Handler = int (*)(SDKDriverBaseC*, HWND);
 
-Handler FindHandler(const std::string& name) {
-    return FindFunction<Handler>(platform::DriverModule(), name.c_str());
-}
+Handler FindHandler(const std::string& name) { return FindFunction<Handler>(platform::DriverModule(), name.c_str()); }
 int CallHandler(const SDKDialogParamC& param, const char* event) {
     const Handler handler = FindHandler("_" + param.name + "_" + event + "@8");
     return handler ? handler(&param.driver, param.window) : 0;

@@ -1,13 +1,13 @@
 // The host's messages: what each brings, what serves it, and how wide its answer is
 #include "platform/isis.h"
 #include "sdklib/debug_log.h"
-#include "sdklib/driver_entry.h"
 #include "sdklib/dispatch/host_call.h"
 #include "sdklib/dispatch/host_memory.h"
 #include "sdklib/dispatch/pix_messages.h"
+#include "sdklib/dispatch/tag_messages.h"
+#include "sdklib/driver_entry.h"
 #include "sdklib/setscan_ini.h"
 #include "sdklib/tag_ids.h"
-#include "sdklib/dispatch/tag_messages.h"
 #include "sdklib/tags/tag_base.h"
 #include <algorithm>
 #include <cstring>
@@ -157,7 +157,7 @@ void RestoreFromIni(const Call& call) {
 }
 using HostWriter = int (*)(const char* section, const char* key, const char* value, const char* file);
 using HostReader = int (*)(const char* section, const char* key, const char* whenMissing, char* value, int size,
-                            const char* file);
+                           const char* file);
 template <class Callback, auto Operation> void WithCallback(const Call& call) {
     const auto callback = reinterpret_cast<Callback>(call.parameter1);
     if (!callback) ThrowError(PixError::Parameter);
@@ -324,7 +324,9 @@ int Serve(const Call& call) {
 
 // In this mode the pipe asks only who the driver is.
 bool IsServedInPipeMode2(int message) {
-    static constexpr int Served[] = {PixDrv::GetString, PixDrv::GetModule, PixDrv::PipeQuestion1, PixDrv::PipeQuestion2, PixDrv::PipeQuestion3, PixDrv::PipeQuestion4, PixDrv::EndDriver};
+    static constexpr int Served[] = {PixDrv::GetString,     PixDrv::GetModule,     PixDrv::PipeQuestion1,
+                                     PixDrv::PipeQuestion2, PixDrv::PipeQuestion3, PixDrv::PipeQuestion4,
+                                     PixDrv::EndDriver};
     return std::ranges::count(Served, message) != 0;
 }
 
@@ -344,8 +346,8 @@ int SDKDriverBaseC::PackError(int code) const {
 int SDKDriverBaseC::HandleMessage(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
     m_dwMessageTick = GetTickCount();
     const auto log = [=](const char* where) {
-        SDKDebugPrint(GeneralLog, "%s handlemessage %08zx, %04x, %08zx, %08zx", where, reinterpret_cast<intptr_t>(record),
-                      message, parameter1, parameter2);
+        SDKDebugPrint(GeneralLog, "%s handlemessage %08zx, %04x, %08zx, %08zx", where,
+                      reinterpret_cast<intptr_t>(record), message, parameter1, parameter2);
     };
     log("in");
     int result;

@@ -27,6 +27,7 @@ struct InstanceRecord {
     SDKDriverBaseC* driver;
     void* memory;
 };
-static_assert(sizeof(void*) != 4 || (offsetof(InstanceRecord, pageError) == 44 && offsetof(InstanceRecord, pipeMode) == 112));
+static_assert(sizeof(void*) != 4 ||
+              (offsetof(InstanceRecord, pageError) == 44 && offsetof(InstanceRecord, pipeMode) == 112));
 static_assert(sizeof(void*) != 4 || (offsetof(InstanceRecord, driver) == 532 && sizeof(InstanceRecord) == 540));
 static_assert(sizeof(void*) != 8 || (sizeof(ModuleRecord) == 32 && sizeof(InstanceRecord) == 568));

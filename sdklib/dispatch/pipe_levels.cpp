@@ -1,12 +1,12 @@
 // Stack, page and zone: what the host opens inside the driver, with the next module of its pipe at each level
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
-#include "sdklib/driver_base.h"
 #include "sdklib/dispatch/pix_messages.h"
+#include "sdklib/driver_base.h"
 
 namespace {
 constexpr int ToStart = PixDrv::StartPage - PixDrv::NewPage; // the same on every level
-constexpr int Zone = 3;       // the innermost level
+constexpr int Zone = 3;                                      // the innermost level
 } // namespace
 
 int SDKDriverBaseC::SendNext(int message, intptr_t parameter1, intptr_t parameter2) {

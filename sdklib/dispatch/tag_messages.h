@@ -5,7 +5,7 @@
 // Missing: PixError::NoSuchTag, except for the setters, which do nothing then
 Rational TagGetRational(SDKDriverBaseC& driver, int id, int index);
 std::string TagGetAscii(SDKDriverBaseC& driver, int id, int length); // length: of the host's buffer, for the log
-int TagGetLength(SDKDriverBaseC& driver, int id); // id 0: the number of settings
+int TagGetLength(SDKDriverBaseC& driver, int id);                    // id 0: the number of settings
 int TagGetTwainInfo(SDKDriverBaseC& driver, int id);
 void TagSetRational(SDKDriverBaseC& driver, int id, int index, const Rational& value);
 void TagSetLength(SDKDriverBaseC& driver, int id, int length);

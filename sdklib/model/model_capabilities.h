@@ -7,9 +7,20 @@
 // The bits of m_dwFeatures
 namespace ModelFeature {
 enum : unsigned {
-    Flatbed = 0x1, Transparency = 0x2, Feeder = 0x4, EachPlace = 0x8, Centred = 0x10, AutoSource = 0x20,
-    AutoFeederFirst = 0x40, BothSides = 0x80, BackFirst = 0x100, BackOnly = 0x200, StopStep = 0x400,
-    NotSeparate = 0x2000, PanelFeeding = 0x4000, AutoFeeding = 0x8000,
+    Flatbed = 0x1,
+    Transparency = 0x2,
+    Feeder = 0x4,
+    EachPlace = 0x8,
+    Centred = 0x10,
+    AutoSource = 0x20,
+    AutoFeederFirst = 0x40,
+    BothSides = 0x80,
+    BackFirst = 0x100,
+    BackOnly = 0x200,
+    StopStep = 0x400,
+    NotSeparate = 0x2000,
+    PanelFeeding = 0x4000,
+    AutoFeeding = 0x8000,
     ManualTimeout = 0x11000 // only with both bits
 };
 }
@@ -63,7 +74,7 @@ struct ModelCapabilities {
     int m_aPreviewMode[3]{};
 
     // Feeding
-    unsigned m_dwFeatures = 0; // ModelFeature
+    unsigned m_dwFeatures = 0;     // ModelFeature
     std::vector<int> m_aFeeder;    // values of the tag ScanType
     int m_lFeederCapabilities = 0; // value of the tag Feeder
     int m_lMaxPagesLimit = 0, m_lTimeoutMin = 0, m_lTimeoutMax = 0, m_lTimeoutDefault = 0;
@@ -82,6 +93,7 @@ public:
         m_Value = value;
         return *this;
     }
+
 private:
     mutable std::mutex m_Lock;
     Rational m_Value;

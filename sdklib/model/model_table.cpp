@@ -5,8 +5,10 @@
 const ModelTableEntry* ModelTable::Find(int id, bool text) const {
     int group = -1;
     for (const ModelTableEntry& entry : m_Entries) {
-        if (entry.id == ModelTableEntry::Group) group = entry.value;
-        else if (group == m_lModel && entry.id == id && (entry.text != nullptr) == text) return &entry;
+        if (entry.id == ModelTableEntry::Group)
+            group = entry.value;
+        else if (group == m_lModel && entry.id == id && (entry.text != nullptr) == text)
+            return &entry;
     }
     return nullptr;
 }

@@ -1,8 +1,8 @@
 // What the scan has produced goes to the host: the tags of a window, then its bytes
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
-#include "sdklib/driver_base.h"
 #include "sdklib/dispatch/pix_messages.h"
+#include "sdklib/driver_base.h"
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 #include <algorithm>

@@ -6,7 +6,7 @@
 #include <cstring>
 
 static constexpr const char* TypeNames[] = {
-    "SDK_MSG_WINDOW_START, // 0", "SDK_MSG_WINDOW_DONE, // 1", "SDK_MSG_TAG_LONG, // 2", "SDK_MSG_DATA, // 3",
+    "SDK_MSG_WINDOW_START, // 0", "SDK_MSG_WINDOW_DONE, // 1", "SDK_MSG_TAG_LONG, // 2",  "SDK_MSG_DATA, // 3",
     "SDK_MSG_ERROR, // 4",        "SDK_MSG_SCAN_DONE, // 5",   "SDK_MSG_TAG_ASCII, // 6", "SDK_MSG_TAG_RAT, // 7",
     "SDK_MSG_BARDATAREADY, // 8", "SDK_MSG_NEXTPAGE, // 9",
 };

@@ -8,8 +8,16 @@
 #include <string>
 
 enum SDKMsgType : int {
-    SDK_MSG_WINDOW_START, SDK_MSG_WINDOW_DONE, SDK_MSG_TAG_LONG, SDK_MSG_DATA, SDK_MSG_ERROR,
-    SDK_MSG_SCAN_DONE, SDK_MSG_TAG_ASCII, SDK_MSG_TAG_RAT, SDK_MSG_BARDATAREADY, SDK_MSG_NEXTPAGE
+    SDK_MSG_WINDOW_START,
+    SDK_MSG_WINDOW_DONE,
+    SDK_MSG_TAG_LONG,
+    SDK_MSG_DATA,
+    SDK_MSG_ERROR,
+    SDK_MSG_SCAN_DONE,
+    SDK_MSG_TAG_ASCII,
+    SDK_MSG_TAG_RAT,
+    SDK_MSG_BARDATAREADY,
+    SDK_MSG_NEXTPAGE
 };
 const char* GetMsgTypeName(int type);
 
@@ -27,7 +35,7 @@ bool EndsScan(const SDKMsgC& message);     // scan done, or any error but a batc
 // In the framework's debug log
 void LogMessage(int category, const char* queue, const SDKMsgC& message);
 
-template<SDKMsgType Type> class SDKPlainMsgC : public SDKMsgC {
+template <SDKMsgType Type> class SDKPlainMsgC : public SDKMsgC {
 public:
     int GetMsgType() const override { return Type; }
 };
@@ -47,7 +55,7 @@ public:
     explicit SDKMsgErrorC(int code, bool simulated = false);
     const int m_nCode;
     const unsigned m_dwTick; // when the feeder was found empty; 0 for other codes
-    const bool m_bSimulated;      // the feeder was not asked
+    const bool m_bSimulated; // the feeder was not asked
 };
 
 class SDKMsgTagBaseC : public SDKMsgC {
@@ -65,7 +73,7 @@ public:
 
 // A private tag that hands a record from thread to thread. Whoever wants the record takes it out; else it goes with
 // the message. SDKMsgTagRecordC<SDKMsgC> carries another message.
-template<class Record> class SDKMsgTagRecordC : public SDKMsgTagLongC {
+template <class Record> class SDKMsgTagRecordC : public SDKMsgTagLongC {
 public:
     SDKMsgTagRecordC(int id, std::unique_ptr<Record> record) : SDKMsgTagLongC(id, 0), m_pRecord(std::move(record)) {}
     std::unique_ptr<Record> m_pRecord;
@@ -94,8 +102,8 @@ public:
 class SDKMsgDataC : public SDKPlainMsgC<SDK_MSG_DATA> {
 public:
     explicit SDKMsgDataC(size_t capacity, int plane = 0); // the bytes are not cleared
-    SDKMsgDataC(BlockMemory bytes, size_t size);           // takes them over
-    BlockMemory Detach(); // gives them away, from the first one on
+    SDKMsgDataC(BlockMemory bytes, size_t size);          // takes them over
+    BlockMemory Detach();                                 // gives them away, from the first one on
     Bytes GetData() { return {m_Bytes.get() + m_Offset, m_Size}; }
     ConstBytes GetData() const { return {m_Bytes.get() + m_Offset, m_Size}; }
     size_t GetSize() const { return m_Size; }
@@ -105,6 +113,7 @@ public:
     // 0: no single plane; 1 to 3: red, green, blue; negative: the same of a later window
     int GetPlane() const { return m_lPlane; }
     void SetPlane(int plane) { m_lPlane = plane; }
+
 private:
     BlockMemory m_Bytes;
     size_t m_Capacity, m_Size, m_Offset = 0;

@@ -10,9 +10,7 @@ namespace {
 constexpr int NO_QUESTION = 4193;
 
 // The thread of the host runs a step of the scan itself: it sees the settings as the scan does.
-auto StepOnHostThread(SDKDriverBaseC& driver) {
-    return ScopedValue(driver.m_dwScanThreadId, GetCurrentThreadId());
-}
+auto StepOnHostThread(SDKDriverBaseC& driver) { return ScopedValue(driver.m_dwScanThreadId, GetCurrentThreadId()); }
 
 unsigned NoPageTimeout(SDKDriverBaseC& driver) { return ValueOf(driver.m_pNopageTimeoutTag, 250); }
 

@@ -2,8 +2,8 @@
 #include "KorClassLib/throw_error.h"
 #include "platform/isis.h"
 #include "sdklib/debug_log.h"
-#include "sdklib/driver_base.h"
 #include "sdklib/dispatch/pix_messages.h"
+#include "sdklib/driver_base.h"
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 #include <memory>

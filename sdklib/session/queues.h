@@ -22,6 +22,7 @@ public:
     void Close();         // wakes all who wait, and lets nobody wait any more
     void Open();
     bool IsClosed();
+
 protected:
     void Append(MsgPtr message); // this and the next under the lock
     virtual void ResetCounts() {}
@@ -34,6 +35,7 @@ protected:
     std::condition_variable m_Arrived, m_Taken;
     std::deque<MsgPtr> m_Messages;
     bool m_bClosed = false;
+
 private:
     [[noreturn]] static void ThrowClosed();
     void CallHost(Yield yield, int logCategory);
@@ -45,9 +47,10 @@ public:
     MsgPtr GetBuffer(int milliseconds = Forever, Yield yield = nullptr, int logCategory = FilterLog) override;
     void PutBuffer(MsgPtr message) override;
     void SetMaxBytes(unsigned limit); // 0 at first: one data message at a time
-    bool IsFull();                         // the writer waits
+    bool IsFull();                    // the writer waits
 protected:
     void ResetCounts() override { m_dwBytes = 0; }
+
 private:
     unsigned m_dwBytes = 0, m_dwMaxBytes = 0;
 };
@@ -61,6 +64,7 @@ public:
     int GetWindowsAhead(); // begun by the scanner and not yet used up by the host
 protected:
     void ResetCounts() override;
+
 private:
     int m_lWindowLimit = 1, m_lWindowsLeft = 0; // that may be finished without waiting
     int m_lWindowsAhead = 0;

@@ -8,7 +8,8 @@ class SDKDriverBaseC;
 
 struct ScanSession {
     enum ScanState { ScanIdle, ScanStart, ScanTags, ScanData };
-    std::atomic<ScanState> m_ScanState = ScanIdle; // the host's thread alone changes it; a stop on the scan thread logs it
+    std::atomic<ScanState> m_ScanState =
+        ScanIdle; // the host's thread alone changes it; a stop on the scan thread logs it
 
     // Threads. Each handle stays until the thread is joined.
     HANDLE m_hScanThread = nullptr;
@@ -64,6 +65,7 @@ struct ScanSession {
     // Cancels what still runs; nobody waits in a queue any more, who has to gets PixError::Cancelled. Returns when all
     // threads have ended, and leaves nothing of the scan behind.
     void Join();
+
 private:
     void ConnectQueues(bool hasFilterChain);
 };

@@ -11,9 +11,7 @@ using namespace TagId;
 constexpr int PLANE_PER_LINE = 5000; // each line comes as a line of red, one of green and one of blue
 
 size_t BytesOf(long long bits) { return bits > 0 ? static_cast<size_t>((bits + 7) / 8) : 0; }
-size_t Aligned(size_t bytes, int alignment) {
-    return RoundUp(bytes, std::max(alignment, 1));
-}
+size_t Aligned(size_t bytes, int alignment) { return RoundUp(bytes, std::max(alignment, 1)); }
 
 // ---- Colour planes become pixels; the padding of lines goes ----
 

@@ -35,7 +35,7 @@ protected:
     };
     SDKDataLayerC(ScanStream& stream, size_t position, std::vector<Watched> tags)
         : SDKStreamLayerC(stream, position), m_Tags(std::move(tags)) {}
-    int Value(int id) const; // of a watched tag
+    int Value(int id) const;  // of a watched tag
     virtual bool Begin() = 0; // before a window's first data; false: they can stay as they are
     virtual void Change(DataMsgPtr data) = 0;
     virtual void Finish() {} // the window has no more data

@@ -1,10 +1,10 @@
 // The layer of the scan queue that makes bi-level pages out of grey or JPEG pages, through the host system's
 // thresholder
+#include "sdklib/stream/stream_thresholder.h"
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/stream/stream_layers.h"
 #include "sdklib/tag_ids.h"
-#include "sdklib/stream/stream_thresholder.h"
 
 namespace {
 using namespace TagId;
@@ -156,8 +156,7 @@ class ThresholderLayer : public SDKStreamLayerC {
         PassTag(Compression, 1);
         PassTag(LineAlignment, 1);
         PassTag(PlanarConfiguration, 1);
-        SDKDebugPrint(GeneralLog, "Thresh: DstWidth: %d  DstLength: %d ", m_pPage->outputWidth,
-                      m_pPage->outputLength);
+        SDKDebugPrint(GeneralLog, "Thresh: DstWidth: %d  DstLength: %d ", m_pPage->outputWidth, m_pPage->outputLength);
     }
 
     SDKThresholderC* m_pContext = nullptr; // the driver's

@@ -1,8 +1,8 @@
 // What the thresholder's layer of the scan queue gets from the scan, and shares with the library
 #pragma once
 #include "sdklib/session/messages.h"
-#include "sdklib/tag_ids.h"
 #include "sdklib/stream/thresholder.h"
+#include "sdklib/tag_ids.h"
 
 // Stands before a window's other tags and goes no further than the layer.
 class SDKMsgThresholderC : public SDKMsgTagLongC {
@@ -22,4 +22,5 @@ struct ThresholderPage {
     int outputXResolution = 0, outputYResolution = 0, reserved5[13]{};
 };
 static_assert(sizeof(void*) != 4 || (sizeof(ThresholderPage) == 156 && offsetof(ThresholderPage, format) == 20));
-static_assert(sizeof(void*) != 4 || (offsetof(ThresholderPage, output) == 68 && offsetof(ThresholderPage, outputXResolution) == 96));
+static_assert(sizeof(void*) != 4 ||
+              (offsetof(ThresholderPage, output) == 68 && offsetof(ThresholderPage, outputXResolution) == 96));

@@ -3,7 +3,6 @@
 #include "sdklib/debug_log.h"
 #include <cstring>
 
-
 static HMODULE Library(const SDKThresholderC& thresholder) { return static_cast<HMODULE>(thresholder.m_hModule); }
 
 static bool BindFunctions(SDKThresholderC& thresholder) {

@@ -19,8 +19,7 @@ static std::string InchesAsText(const Rational& inches) {
     const Rational fraction = inches - whole;
     if (fraction.num == 0) return ToText(whole) + "\"";
     if (whole == 0) return ToText(fraction) + "\"";
-    if (std::has_single_bit(static_cast<unsigned>(fraction.den)))
-        return ToText(whole) + " " + ToText(fraction) + "\"";
+    if (std::has_single_bit(static_cast<unsigned>(fraction.den))) return ToText(whole) + " " + ToText(fraction) + "\"";
     return Number(double(inches.num) / inches.den, "\"");
 }
 std::string FormatMeasurement(const Rational& inches, int unit) {
@@ -40,13 +39,16 @@ public:
     Rational ReadValue();
     int ReadUnit(int defaultUnit);
     bool TooLarge() const { return m_bTooLarge; }
+
 private:
     static constexpr int LIMIT = 200'000'000;
     const char* m_Next;
     bool m_bTooLarge = false;
 
     bool AtDigit() const { return std::isdigit(static_cast<unsigned char>(*m_Next)) != 0; }
-    void SkipBlanks() { while (*m_Next == ' ' || *m_Next == '\t') ++m_Next; }
+    void SkipBlanks() {
+        while (*m_Next == ' ' || *m_Next == '\t') ++m_Next;
+    }
     bool Skip(char expected) { return *m_Next == expected && ++m_Next; }
     int ReadDigits() {
         long long value = 0;

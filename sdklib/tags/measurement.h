@@ -3,8 +3,13 @@
 #include "KorClassLib/rational.h"
 #include <string>
 
-struct RationalAreaC { bool supported = false; Rational minimum, maximum, defaultValue; };
-struct RationalLimits { Rational minimum, maximum; };
+struct RationalAreaC {
+    bool supported = false;
+    Rational minimum, maximum, defaultValue;
+};
+struct RationalLimits {
+    Rational minimum, maximum;
+};
 
 std::string FormatMeasurement(const Rational& inches, int unit); // PixError::Parameter for pixels
 Rational ParseMeasurement(const std::string& text, int defaultUnit, const Rational& resolution); // inches

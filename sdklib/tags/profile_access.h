@@ -5,4 +5,4 @@
 
 using WriteProfileProc = std::function<int(const char* section, const char* key, const char* value, const char* file)>;
 using ReadProfileProc = std::function<int(const char* section, const char* key, const char* whenMissing, char* value,
-                                           int size, const char* file)>; // answers the count of characters
+                                          int size, const char* file)>; // answers the count of characters

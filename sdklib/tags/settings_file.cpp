@@ -26,11 +26,11 @@ void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const cha
     const auto get = [&](const std::string& key) {
         for (;;) {
             buffer.front() = '\0';
-            const int count = ThrowIfFailed(
-                read(section, key.c_str(), "", buffer.data(), static_cast<int>(buffer.size()), file));
+            const int count =
+                ThrowIfFailed(read(section, key.c_str(), "", buffer.data(), static_cast<int>(buffer.size()), file));
             buffer.back() = '\0';
             if (count < static_cast<int>(buffer.size()) - 1) return std::string(buffer.c_str());
-            buffer.resize(buffer.size() * 2);                       // perhaps cut off
+            buffer.resize(buffer.size() * 2); // perhaps cut off
         }
     };
     tag.ForEachVersion([&] {

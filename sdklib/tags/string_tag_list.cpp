@@ -15,8 +15,10 @@ std::string EscapeText(const std::string& text) {
     std::string escaped;
     for (const char character : text) {
         const auto code = static_cast<unsigned char>(character);
-        if (code > ' ' && code < 0x7F && code != '"' && code != '=') escaped += character;
-        else escaped += {'=', DIGITS[code >> 4], DIGITS[code & 15]};
+        if (code > ' ' && code < 0x7F && code != '"' && code != '=')
+            escaped += character;
+        else
+            escaped += {'=', DIGITS[code >> 4], DIGITS[code & 15]};
     }
     return escaped;
 }
@@ -33,9 +35,9 @@ std::string UnescapeText(const std::string& text) {
             plain += text[i];
             continue;
         }
-        if (i + 2 >= text.size()) break;                            // cut off
+        if (i + 2 >= text.size()) break; // cut off
         plain += static_cast<char>(HexDigit(text[i + 1]) << 4 | HexDigit(text[i + 2]));
         i += 2;
     }
-    return plain.c_str();                                           // a zero among the characters ends the text
+    return plain.c_str(); // a zero among the characters ends the text
 }

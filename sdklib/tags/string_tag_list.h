@@ -10,6 +10,7 @@ public:
     void AddIfAscii(SDKTagBaseC& tag);
     void Clear() { m_Tags.clear(); }
     bool Contains(const SDKTagBaseC& tag) const;
+
 private:
     std::vector<const SDKTagBaseC*> m_Tags;
 };

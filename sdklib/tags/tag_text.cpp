@@ -21,9 +21,7 @@ std::string ToText(const Rational& value) {
     return value.den == 1 ? ToText(value.num) : ToText(value.num) + "/" + ToText(value.den);
 }
 
-static int BitField(int value, unsigned mask) {
-    return static_cast<int>(value & mask) >> std::countr_zero(mask);
-}
+static int BitField(int value, unsigned mask) { return static_cast<int>(value & mask) >> std::countr_zero(mask); }
 
 static std::string LongText(SDKTagBaseC& tag, int index) {
     const int value = tag.GetLong(index);

@@ -33,7 +33,7 @@ TEST(BitLines, AgreeWithBitByBitWork) {
         const Line before = Noise(seed), source = Noise(seed + 1000);
         const Bits bits = ToBits(before), sourceBits = ToBits(source);
         const int first = random() % kBits, count = random() % (kBits + 1 - first),
-                   from = random() % (kBits + 1 - count);
+                  from = random() % (kBits + 1 - count);
         const int shift = static_cast<int>(random() % (2 * kBits)) - kBits;
 
         const auto check = [&](const char* name, auto change, auto bitAfter) {

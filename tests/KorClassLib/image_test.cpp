@@ -26,7 +26,7 @@ Place Find(const CImageInfo& image, int x, int y, int sample) {
     const int bps = image.GetBps(), sync = image.Sync();
     const bool planar = image.GetRGBOrder() == 1;
     const int bit = planar ? ((y * image.GetSpp() + sample) * sync * 8 + x * bps)
-                            : (y * sync * 8 + (x * image.GetSpp() + sample) * bps);
+                           : (y * sync * 8 + (x * image.GetSpp() + sample) * bps);
     return {image.GetBuffer() + bit / 8, static_cast<int>(bps == 1 ? 7 - bit % 8 : 0)};
 }
 int Get(const CImageInfo& image, int x, int y, int sample) {

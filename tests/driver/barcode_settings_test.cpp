@@ -17,7 +17,11 @@ protected:
 TEST_F(BarcodeTest, AreChosenInOneList) {
     const Codes usual = {1, 2, 3, 4, 12, 13, 15, 18};
     EXPECT_EQ(types.Stored(), usual);
-    struct { const char* what; std::function<void()> change; Codes expected; } const cases[] = {
+    struct {
+        const char* what;
+        std::function<void()> change;
+        Codes expected;
+    } const cases[] = {
         {"removed", [&] { d.Barcode25 = 0; }, {1, 2, 3, 12, 13, 15, 18}},
         {"added at the end", [&] { d.Barcode25 = 0, d.Barcode25 = 7; }, {1, 2, 3, 12, 13, 15, 18, 4}},
         {"both of a pair", [&] { d.BarcodeUpc = 0; }, {1, 2, 3, 4, 12, 15}},
@@ -47,10 +51,17 @@ TEST_F(BarcodeTest, AreChosenInOneList) {
 
 TEST_F(BarcodeTest, AreDescribedForTheLibrary) {
     using Row = std::tuple<unsigned, unsigned, unsigned>;
-    struct { const char* what; Codes types; std::function<void()> set; std::vector<Row> expected; } const cases[] = {
+    struct {
+        const char* what;
+        Codes types;
+        std::function<void()> set;
+        std::vector<Row> expected;
+    } const cases[] = {
         {"unchecked digits are put out", {3, 4, 12, 15}, [] {}, {{3, 8, 0}, {4, 8, 0}, {12, 8, 4}, {15, 0, 0}}},
-        {"Codabar with start and stop", {27},
-         [&] { d.BarChecksumCodabar = 1, d.BarOutputChecksumCodabar = 0, d.BarCodabarMethod = 1; }, {{12, 0x14, 7}}},
+        {"Codabar with start and stop",
+         {27},
+         [&] { d.BarChecksumCodabar = 1, d.BarOutputChecksumCodabar = 0, d.BarCodabarMethod = 1; },
+         {{12, 0x14, 7}}},
         {"full ASCII", {28}, [&] { d.BarChecksumCode39 = 1, d.BarOutputChecksumCode39 = 0; }, {{3, 0x44, 0}}},
         {"add-on by itself", {13}, [&] { d.BarAddonUpc = 2; }, {{13, 0x83, 0}}},
         {"one add-on", {13, 22}, [&] { d.BarAddonUpc = 0; }, {{13, 2, 0}, {22, 0, 0}}},
@@ -86,7 +97,7 @@ TEST_F(BarcodeTest, AreDescribedForTheLibrary) {
     const RECT& area = info->rcSearchArea;
     EXPECT_THAT(std::vector({area.left, area.top, area.right, area.bottom}), ElementsAre(118, 295, 2362, 2952));
     d.BarSearchX = 205;
-    EXPECT_EQ(+d.BarSearchXEnd, 206);   // never before its start
+    EXPECT_EQ(+d.BarSearchXEnd, 206); // never before its start
     d.BarSearchOrientationEx = 2;
     EXPECT_EQ(d.BarSearchOrientation.Stored(), Codes{2});
     EXPECT_EQ(d.BuildBarcodeInfo()->dwOrientation, 2u);

@@ -117,11 +117,12 @@ TEST_F(DeviceSettingsTest, AScannerThatDoesNotAnswerHasNoName) {
 }
 
 TEST_F(DeviceSettingsTest, KeepsTheChosenScanner) {
-    const struct { const char *text, *model, *connection; } cases[] = {
-        {"Orvik TQ-3410 on SCSI 5", "Orvik TQ-3410", "SCSI 5"},
-        {"Scanner on desk on SCSI 1-2", "Scanner on desk", "SCSI 1-2"},
-        {"Nowhere on ", "Scanner on desk", "SCSI 1-2"},
-        {"on", "Scanner on desk", "SCSI 1-2"}};
+    const struct {
+        const char *text, *model, *connection;
+    } cases[] = {{"Orvik TQ-3410 on SCSI 5", "Orvik TQ-3410", "SCSI 5"},
+                 {"Scanner on desk on SCSI 1-2", "Scanner on desk", "SCSI 1-2"},
+                 {"Nowhere on ", "Scanner on desk", "SCSI 1-2"},
+                 {"on", "Scanner on desk", "SCSI 1-2"}};
     for (const auto& [text, model, connection] : cases) {
         d.Config_1 = text;
         EXPECT_EQ(ReadSetscanText(d, "Model"), model);

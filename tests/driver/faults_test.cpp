@@ -73,7 +73,8 @@ public:
         while (AskForPaper() == ScanningHost::Paper) {
             for (const int message : {0x511, 0x512, 0x513, 0x603})
                 if (happened || Send(message, 0, &level) < 0) return;
-            while (!happened && Send(0x602, sizeof block, block) >= 0) {}
+            while (!happened && Send(0x602, sizeof block, block) >= 0) {
+            }
             if (happened) return;
             ClosePage();
         }
@@ -94,11 +95,13 @@ template <class Try> void AtEachCommand(const std::string& what, Try tryCommand)
         SCOPED_TRACE(g_Case.substr(std::strlen("\nhangs: ")));
         std::string command;
         std::atomic<int> count = 0;
-        tryCommand([&, number](const std::string& name) {
-            const bool isIt = ++count == number;
-            if (isIt) command = name;
-            return isIt;
-        }, command);
+        tryCommand(
+            [&, number](const std::string& name) {
+                const bool isIt = ++count == number;
+                if (isIt) command = name;
+                return isIt;
+            },
+            command);
         if (command.empty() || testing::Test::HasFailure()) break;
     }
 }
@@ -152,9 +155,10 @@ TEST_P(Faults, ReachTheHostAndDoNotLast) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Scan, Faults, testing::Combine(testing::ValuesIn(Failures), testing::Bool()),
-    [](const auto& test) {
-        return std::get<Failure>(test.param).name + std::string(std::get<bool>(test.param) ? "Ahead" : "");
-    });
+                         [](const auto& test) {
+                             return std::get<Failure>(test.param).name +
+                                    std::string(std::get<bool>(test.param) ? "Ahead" : "");
+                         });
 
 TEST(HungCommands, AreGivenUp) {
     SmallScans host(false);
@@ -247,7 +251,8 @@ TEST_P(Interruptions, LeaveADriverThatScans) {
                 continue;
             }
             const int answer = host->Send(message);
-            EXPECT_TRUE(answer == 0 || (cancelsWait && answer == PixError::Cancelled)) << std::hex << int(message) << ": " << answer;
+            EXPECT_TRUE(answer == 0 || (cancelsWait && answer == PixError::Cancelled))
+                << std::hex << int(message) << ": " << answer;
         }
         host->scanner.BeforeCommand({});
         g_Happened = false;
@@ -264,10 +269,17 @@ TEST_P(Interruptions, LeaveADriverThatScans) {
     });
 }
 
-INSTANTIATE_TEST_SUITE_P(Scan, Interruptions, testing::Combine(testing::Values(
-    Interruption{"Cancel", {Message::EndZone, Message::EndPage, Message::EndStack}, true}, Interruption{"StopKey", {}},
-    Interruption{"EndOfZone", {Message::EndZone, Message::EndPage, Message::EndStack}}, Interruption{"Clear", {Message::ScanAheadClear, Message::EndZone, Message::EndPage, Message::EndStack}},
-    Interruption{"EndOfDriver", {Message::EndDriver}}), testing::Bool()), [](const auto& test) {
+INSTANTIATE_TEST_SUITE_P(
+    Scan, Interruptions,
+    testing::Combine(
+        testing::Values(Interruption{"Cancel", {Message::EndZone, Message::EndPage, Message::EndStack}, true},
+                        Interruption{"StopKey", {}},
+                        Interruption{"EndOfZone", {Message::EndZone, Message::EndPage, Message::EndStack}},
+                        Interruption{"Clear",
+                                     {Message::ScanAheadClear, Message::EndZone, Message::EndPage, Message::EndStack}},
+                        Interruption{"EndOfDriver", {Message::EndDriver}}),
+        testing::Bool()),
+    [](const auto& test) {
         return std::get<Interruption>(test.param).name + std::string(std::get<bool>(test.param) ? "Ahead" : "");
     });
 
@@ -285,7 +297,8 @@ TEST(HostileMessages, TheDriverAnswersAll) {
     });
     WatchCase("hostile messages");
     {
-        HostileHost host(20'012, {IdOf("YieldProc"), IdOf("TwainYieldProc"), IdOf("PreviewCallback")}, [](SDKDriverBaseC&) {});
+        HostileHost host(20'012, {IdOf("YieldProc"), IdOf("TwainYieldProc"), IdOf("PreviewCallback")},
+                         [](SDKDriverBaseC&) {});
         EXPECT_THAT(host.Send(3000), testing::IsEmpty());
         EXPECT_THAT(scanner.CommandNames(), testing::HasSubstr("SCAN, IMAGE"));
     }

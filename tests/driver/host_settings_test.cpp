@@ -66,8 +66,10 @@ TEST_F(HostSettingsTest, UserBrightnessFoldsSwitchAndLevelForEachSide) {
 
 TEST_F(HostSettingsTest, TwainBrightnessIsTheDriversInAnotherMeasure) {
     d.Mode = 0x101;
-    struct { Rational threshold; int brightness; } const cases[] = {
-        {128, 128}, {0, 1}, {255, 255}, {100, 101}, {{9961, 100}, 100}};
+    struct {
+        Rational threshold;
+        int brightness;
+    } const cases[] = {{128, 128}, {0, 1}, {255, 255}, {100, 101}, {{9961, 100}, 100}};
     for (const auto& [threshold, brightness] : cases) {
         d.TwainBrightness = threshold;
         EXPECT_EQ(+d.BrightnessManual, brightness) << brightness;
@@ -135,7 +137,7 @@ TEST_F(HostSettingsTest, PageSizeOfTwainHostsIsTheSizeOfTheImage) {
 
 TEST_F(HostSettingsTest, DetachingTheNextModuleWaitsForNoThreadThatWaitsForTheHost) {
     d.m_bTwainHost = d.m_bWaitFilterThread = true;
-    d.m_hCustomFilterThread = CreateEventA(nullptr, FALSE, TRUE, nullptr); // a wait takes the signal away
+    d.m_hCustomFilterThread = CreateEventA(nullptr, FALSE, TRUE, nullptr);     // a wait takes the signal away
     for (const auto state : {ScanSession::ScanStart, ScanSession::ScanIdle}) { // pages are left, or none
         d.m_ScanState = state;
         PixMain(m_Record, 0x110, 0, 0);
@@ -147,8 +149,10 @@ TEST_F(HostSettingsTest, DetachingTheNextModuleWaitsForNoThreadThatWaitsForTheHo
 TEST_F(HostSettingsTest, ASettingMadeOfOthersComesBackWithThem) {
     constexpr int Feeding = 0x1061;
     d.Contrast = 2;
-    for (const auto& [id, value] : {std::pair(d.Brightness.GetTagId(), -3), {d.Contrast.GetTagId(), 6},
-                                    {d.ScanType.GetTagId(), 4}, {Feeding, 1}}) {
+    for (const auto& [id, value] : {std::pair(d.Brightness.GetTagId(), -3),
+                                    {d.Contrast.GetTagId(), 6},
+                                    {d.ScanType.GetTagId(), 4},
+                                    {Feeding, 1}}) {
         const int before = Get(id);
         PixMain(m_Record, 0x343, id, 0);
         PixMain(m_Record, 0x321, id, value);

@@ -12,7 +12,10 @@ TEST_F(ImprinterTest, TextIsWrittenAsTheScannerReadsIt) {
         return text;
     }();
     enum { Fine, WrongFormat, TooLong };
-    struct { std::string text, scanner; int problem; } const cases[] = {
+    struct {
+        std::string text, scanner;
+        int problem;
+    } const cases[] = {
         {"", "", Fine},
         {"No.<C5>", "No.[00012]", Fine},
         {"<C>", "[000000012]", Fine},
@@ -29,7 +32,9 @@ TEST_F(ImprinterTest, TextIsWrittenAsTheScannerReadsIt) {
         {"<time>", "<time>", Fine},
         {"<U><D><R><L>", "\x1C\x1D\x1E\x1F", Fine},
         {"a<b", "a<b", Fine},
-        {"a\tb\xE9" "c", "abc", WrongFormat},
+        {"a\tb\xE9"
+         "c",
+         "abc", WrongFormat},
         {std::string(32, 'x'), std::string(32, 'x'), Fine},
         {std::string(33, 'x'), std::string(33, 'x'), TooLong},
         {brackets, escaped, Fine},
@@ -43,8 +48,11 @@ TEST_F(ImprinterTest, TextIsWrittenAsTheScannerReadsIt) {
     }
 
     d.EndorserString = "\\";
-    struct { int setting; int language; const char* scanner; } const backslashes[] = {
-        {0, 1033, "\\\\"}, {0, 1041, "\x7F"}, {1, 1041, "\\\\"}, {2, 1033, "\x7F"}};
+    struct {
+        int setting;
+        int language;
+        const char* scanner;
+    } const backslashes[] = {{0, 1033, "\\\\"}, {0, 1041, "\x7F"}, {1, 1041, "\\\\"}, {2, 1033, "\x7F"}};
     for (const auto& [setting, language, scanner] : backslashes) {
         d.EndorserBackSlashChar = setting;
         isis::SetLanguage(language);
@@ -58,7 +66,11 @@ TEST(ImprinterCounters, AreReadBackFromTheScannersText) {
         std::string text;
         std::string GetImprinterFormat() override { return text.empty() ? (ThrowError(-4400), "") : text; }
     } d;
-    struct { const char* text; int count; int counter1, counter2; } const cases[] = {
+    struct {
+        const char* text;
+        int count;
+        int counter1, counter2;
+    } const cases[] = {
         {"ABC", 0, -1, -2},          {"ABC[00012]", 1, 12, -2},      {"[007.012]", 2, 12, 7}, {"[1][2]", 1, 2, -2},
         {"[.5][5.][]x[", 0, -1, -2}, {"[007]\\[5\\]", 1, 7, -2},     {"A\\[12]", 1, 12, -2},  {"[-3]", 0, -1, -2},
         {"[[5]", 1, 5, -2},          {"\\TIME[000000009]", 1, 9, -2}};

@@ -68,10 +68,16 @@ TEST(OneStream, IsPartedIntoItsSides) {
 // A patch code, the mode of separation, and what becomes of the page
 TEST_F(ScanParts, SeparatorSheets) {
     constexpr int PatchII = 9, PatchTransfer = 11;
-    struct Case { int code, kind; bool isTwain; int ending; std::vector<std::pair<int, int>> told; };
+    struct Case {
+        int code, kind;
+        bool isTwain;
+        int ending;
+        std::vector<std::pair<int, int>> told;
+    };
     const std::vector<std::pair<int, int>> separator{{2099, 0}, {1448, 1}, {2099, 0}, {256, 3600}, {257, 1}, {286, 0},
-                                                      {287, 0},  {258, 1},  {277, 1},  {0, 452},    {1447, 2}};
-    const Case cases[] = {{PatchTransfer, 1, false, 0, {{1447, 1}}}, {PatchII, 2, false, -4464, separator},
+                                                     {287, 0},  {258, 1},  {277, 1},  {0, 452},    {1447, 2}};
+    const Case cases[] = {{PatchTransfer, 1, false, 0, {{1447, 1}}},
+                          {PatchII, 2, false, -4464, separator},
                           {PatchII, 2, true, -4522, separator}};
     for (const Case& each : cases) {
         SCOPED_TRACE(each.code);

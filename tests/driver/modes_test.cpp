@@ -1,11 +1,11 @@
 // Each way to scan pages, from the feeder to the host: what arrives is the picture on the sheet.
-#include "tests/linked_driver.h"
 #include "driver/tagdefs/page_size_store.h"
 #include "host/page.h"
-#include "platform/scanner_testing.h"
 #include "platform/scanner/sheet_image.h"
+#include "platform/scanner_testing.h"
 #include "platform/testing.h"
 #include "sdklib/tags/measurement.h"
+#include "tests/linked_driver.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -70,9 +70,14 @@ std::vector<unsigned char> Draw(const Sheet& sheet, Side side, const Look& look,
     const platform::Area units{((12 * look.dpi - width) / 2 + part.x) * unit, part.y * unit, part.width * unit,
                                part.length * unit};
     platform::SheetImage image(sheet, side,
-                               {.xResolution = look.dpi, .yResolution = look.dpi, .area = units,
-                                .bitsPerPixel = look.bits * look.samples, .colour = look.samples == 3,
-                                .jpegQuality = look.jpegQuality, .rotation = look.rotation}, units);
+                               {.xResolution = look.dpi,
+                                .yResolution = look.dpi,
+                                .area = units,
+                                .bitsPerPixel = look.bits * look.samples,
+                                .colour = look.samples == 3,
+                                .jpegQuality = look.jpegQuality,
+                                .rotation = look.rotation},
+                               units);
     std::vector<unsigned char> data(size_t(page.width) * page.length * look.samples + 0x10000);
     data.resize(image.Read(data.data(), data.size()));
     return data;
@@ -207,20 +212,25 @@ TEST_F(Modes, EveryPageIsThePictureOnItsSheet) {
          {.bits = 1, .area = {13, 25, 200, 301}}},
         {"SamplesPerPixel=3, XResolution=100, ScanType=Duplex, XPosition=40, YPosition=25, ImageWidth=200, "
          "ImageLength=301",
-         {.samples = 3, .area = {40, 25, 200, 301}}, Both},
+         {.samples = 3, .area = {40, 25, 200, 301}},
+         Both},
         {"BitsPerSample=8, XResolution=300, YPosition=26", // all that is left of the page
          {.dpi = 300, .area = {0, 26, 1240, 1722}}},
         {"BitsPerSample=8, XResolution=300, ImageWidth=2047, ImageLength=320", // ten full transfers and an empty one
-         {.dpi = 300, .area = {0, 0, 2047, 320}}, Front, A4},
+         {.dpi = 300, .area = {0, 0, 2047, 320}},
+         Front,
+         A4},
 
         {"BitsPerSample=8, XResolution=100, DataOrientation=Landscape", {.rotation = 270}},
         {"BitsPerSample=8, XResolution=100, DataOrientation=180-Degrees", {.rotation = 180}},
         {"BitsPerSample=1, XResolution=100, DataOrientation=270-Degrees", {.bits = 1, .rotation = 90}},
         {"SamplesPerPixel=3, XResolution=100, DataOrientation=Landscape, ScanType=Duplex",
-         {.samples = 3, .rotation = 270}, Both},
+         {.samples = 3, .rotation = 270},
+         Both},
         {"BitsPerSample=8, XResolution=100, DataOrientation=Landscape, ScanType=Duplex, "
          "XPosition=40, YPosition=25, ImageWidth=200, ImageLength=301",
-         {.area = {40, 25, 200, 301}, .rotation = 270}, Both},
+         {.area = {40, 25, 200, 301}, .rotation = 270},
+         Both},
 
         {"BitsPerSample=8, XResolution=100, ScanAhead=1", {}},
         {"BitsPerSample=1, XResolution=100, ScanAhead=1, ScanType=Duplex", {.bits = 1}, Both},
@@ -230,8 +240,8 @@ TEST_F(Modes, EveryPageIsThePictureOnItsSheet) {
         {"SamplesPerPixel=3, XResolution=100, Compression=6, ScanType=Duplex", {.samples = 3, .jpegQuality = 75}, Both},
     };
     const auto inches = [](int millimetres) { return PackRational16(millimetres * 5, 127); };
-    PageSizeStore("TQ7730X-Orvik TQ-7730X").Save(
-        {.name = Receipt.name, .width = inches(80), .length = inches(200), .units = 2, .custom = true});
+    PageSizeStore("TQ7730X-Orvik TQ-7730X")
+        .Save({.name = Receipt.name, .width = inches(80), .length = inches(200), .units = 2, .custom = true});
     for (const Case& each : cases) ExpectScan(platform::TheScanner(), 2, each);
 }
 
@@ -241,7 +251,9 @@ TEST_F(Modes, EachSideHasAFormOfItsOwn) {
         Look ofFront, ofBack;
     } cases[] = {
         {"BitsPerSample=1", "BitsPerSample=8, XResolution=200", {.bits = 1}, {.dpi = 200}},
-        {"SamplesPerPixel=3, Compression=6", "SamplesPerPixel=1, BitsPerSample=1", {.samples = 3, .jpegQuality = 75},
+        {"SamplesPerPixel=3, Compression=6",
+         "SamplesPerPixel=1, BitsPerSample=1",
+         {.samples = 3, .jpegQuality = 75},
          {.bits = 1}},
         {"BitsPerSample=8", "SamplesPerPixel=3, Compression=6", {}, {.samples = 3, .jpegQuality = 75}},
     };
@@ -280,8 +292,11 @@ TEST_F(Modes, FiftySheetsInOneGo) {
     platform::Scanner& scanner = platform::TheScanner();
     for (const bool ahead : {false, true}) {
         scanner.ForgetCommands();
-        ExpectScan(scanner, 50, {ahead ? "BitsPerSample=1, XResolution=100, ScanType=Duplex, ScanAhead=1"
-                                       : "BitsPerSample=1, XResolution=100, ScanType=Duplex", {.bits = 1}, Both});
+        ExpectScan(scanner, 50,
+                   {ahead ? "BitsPerSample=1, XResolution=100, ScanType=Duplex, ScanAhead=1"
+                          : "BitsPerSample=1, XResolution=100, ScanType=Duplex",
+                    {.bits = 1},
+                    Both});
         EXPECT_EQ(std::ranges::count(scanner.Commands(), "SCAN", &platform::CommandRecord::name), ahead ? 1 : 50);
     }
 }
@@ -290,7 +305,8 @@ TEST_F(Modes, SettingsChangeFromStackToStack) {
     const Case cases[] = {
         {"SamplesPerPixel=3, XResolution=150, ScanType=Duplex, ScanAhead=1", {.dpi = 150, .samples = 3}, Both},
         {"SamplesPerPixel=1, BitsPerSample=1, XResolution=200, DataOrientation=Landscape",
-         {.dpi = 200, .bits = 1, .rotation = 270}, Both},
+         {.dpi = 200, .bits = 1, .rotation = 270},
+         Both},
         {"BitsPerSample=8, ScanType=Feeder, ScanAhead=0, Compression=6",
          {.dpi = 200, .rotation = 270, .jpegQuality = 75}},
         {"Compression=1, DataOrientation=Portrait, XPosition=50, ImageWidth=300",
@@ -315,10 +331,14 @@ TEST_F(Modes, TwoScannersAtOnce) {
         std::vector<Sheet> sheets = {};
         std::vector<Page> pages = {};
         std::string error = {};
-    } works[] = {{"SCSI 3", "SamplesPerPixel=3, XResolution=150, ScanType=Duplex", platform::TheScanner(),
+    } works[] = {{"SCSI 3",
+                  "SamplesPerPixel=3, XResolution=150, ScanType=Duplex",
+                  platform::TheScanner(),
                   {.dpi = 150, .samples = 3}},
-                 {"SCSI 4", "BitsPerSample=8, XResolution=200, ScanType=Duplex, ScanAhead=1",
-                  platform::AddScanner({.target = 4}), {.dpi = 200}}};
+                 {"SCSI 4",
+                  "BitsPerSample=8, XResolution=200, ScanType=Duplex, ScanAhead=1",
+                  platform::AddScanner({.target = 4}),
+                  {.dpi = 200}}};
     std::mutex choosing; // there is one setscan.ini
     std::vector<std::thread> hosts;
     for (Work& work : works) {

@@ -25,8 +25,14 @@ protected:
 };
 
 TEST_F(PageSizeStoreTest, KeepsWhatItIsTold) {
-    const StoredPageSize receipt{.name = "Receipt", .width = 0x20007, .length = 0x1000B, .units = 2, .custom = true,
-                                 .rotated = true, .partner = "Receipt (Rotated)", .index = 4};
+    const StoredPageSize receipt{.name = "Receipt",
+                                 .width = 0x20007,
+                                 .length = 0x1000B,
+                                 .units = 2,
+                                 .custom = true,
+                                 .rotated = true,
+                                 .partner = "Receipt (Rotated)",
+                                 .index = 4};
     EXPECT_EQ(store.Save(receipt), 0);
     EXPECT_THAT(store.Read(), ElementsAre(receipt));
 

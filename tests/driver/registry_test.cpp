@@ -1,7 +1,7 @@
 // Every setting of the driver against the list that its programs share
-#include "tests/project_files.h"
 #include "sdklib/driver_entry.h"
 #include "tests/driver/started_driver.h"
+#include "tests/project_files.h"
 #include <fstream>
 #include <sstream>
 

@@ -75,8 +75,10 @@ TEST_F(ScanAreaTest, OrientationsShowEachOther) {
 TEST_F(ScanAreaTest, LengthsAreShownInTheUsersUnit) {
     d.XPositionInch = Rational(3, 2);
     d.Marginmm = 10;
-    const struct { int unit; const char *position, *margin; } shown[] = {
-        {0, "450", "118 "}, {1, "1 1/2\"", "0.39\""}, {2, "3.81cm", "1.0cm"}};
+    const struct {
+        int unit;
+        const char *position, *margin;
+    } shown[] = {{0, "450", "118 "}, {1, "1 1/2\"", "0.39\""}, {2, "3.81cm", "1.0cm"}};
     for (const auto& [unit, position, margin] : shown) {
         d.Units = unit;
         EXPECT_EQ(d.XPositionInch.GetValueAscii(0), position);
@@ -92,8 +94,8 @@ TEST_F(ScanAreaTest, LengthsAreShownInTheUsersUnit) {
 
 TEST_F(ScanAreaTest, TheUserMakesPageSizes) {
     PageSizeC& size = d.PageSize;
-    const StoredPageSize receipt{.name = "Receipt", .width = PackRational16(3, 1), .length = PackRational16(8, 1),
-                                 .units = 1, .custom = true};
+    const StoredPageSize receipt{
+        .name = "Receipt", .width = PackRational16(3, 1), .length = PackRational16(8, 1), .units = 1, .custom = true};
     EXPECT_TRUE(size.IsReservedName("a4 - 210 X 297 MM"));
     EXPECT_FALSE(size.IsReservedName("Receipt"));
     ASSERT_EQ(size.SavePageSize(receipt), 0);

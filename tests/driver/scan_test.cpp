@@ -27,18 +27,19 @@ TEST(Scan, OnePage) {
     const auto window = std::ranges::find(commands, "WINDOW", &platform::CommandRecord::name);
     ASSERT_NE(window, commands.end());
     const std::vector<unsigned char> start(window->data.begin(), window->data.begin() + 38);
-    EXPECT_EQ(start, (std::vector<unsigned char>{
-        0, 0, 0, 0, 0, 0, 0, 0x2C, 0, 0, 0, 0xC8, 0, 0xC8, 0, 0, 0x08, 0xBE, 0, 0, 0, 0, 0, 0, 0x26, 0xBE, 0, 0, 0x36,
-        0xCC, 0x80, 0x80, 0x80, 2, 8, 0, 0, 0x20}));
+    EXPECT_EQ(start, (std::vector<unsigned char>{0,    0, 0,    0,    0,    0,    0,    0x2C, 0, 0, 0, 0xC8, 0,
+                                                 0xC8, 0, 0,    0x08, 0xBE, 0,    0,    0,    0, 0, 0, 0x26, 0xBE,
+                                                 0,    0, 0x36, 0xCC, 0x80, 0x80, 0x80, 2,    8, 0, 0, 0x20}));
 
     EXPECT_EQ(host.page.data.size(), 3'864'714u);
     std::vector<int> blocks(59, 65'535);
     blocks.back() = 63'684;
     EXPECT_EQ(host.page.blocks, blocks);
-    const std::pair<const char*, int> told[] = {{"ImageWidth", 1653}, {"ImageLength", 2338}, {"BitsPerSample", 8},   {"Compression", 1},  {"PhotoMetric", 0},  {"FillOrder", 1},
-                                         {"SamplesPerPixel", 1},    {"XResolution", 200},  {"YResolution", 200}, {"DetectJobSep", 0}, {"Window", 0}, {"LastPageSide", 0}};
-    for (const auto& [name, value] : told)
-        EXPECT_EQ(host.page.Tag(name), value) << name;
+    const std::pair<const char*, int> told[] = {{"ImageWidth", 1653},   {"ImageLength", 2338}, {"BitsPerSample", 8},
+                                                {"Compression", 1},     {"PhotoMetric", 0},    {"FillOrder", 1},
+                                                {"SamplesPerPixel", 1}, {"XResolution", 200},  {"YResolution", 200},
+                                                {"DetectJobSep", 0},    {"Window", 0},         {"LastPageSide", 0}};
+    for (const auto& [name, value] : told) EXPECT_EQ(host.page.Tag(name), value) << name;
 
     EXPECT_EQ(host.AskForPaper(), ScanningHost::NoPaper);
     EXPECT_EQ(host.SheetsOut(), "1");
@@ -46,7 +47,6 @@ TEST(Scan, OnePage) {
     host.End();
     EXPECT_EQ(host.TakeCommands(), "PANEL W");
 }
-
 
 std::string AddSheets(ScanningHost& host, int count) {
     std::string names;
@@ -120,7 +120,10 @@ TEST(ScanThreads, KeepTheSettingsThatTheScanBeganWith) {
 
 TEST(Scan, OtherWaysOfFeedingAndOtherHosts) {
     constexpr int ByHand = 1, Automatic = 3, OneSide = 3, BothSides = 4;
-    const struct { int feeding, sides; bool isTwain; } cases[] = {
+    const struct {
+        int feeding, sides;
+        bool isTwain;
+    } cases[] = {
         {0, BothSides, true}, {ByHand, OneSide, false}, {Automatic, OneSide, false}, {Automatic, BothSides, true}};
     for (const auto& [feeding, sides, isTwain] : cases) {
         SCOPED_TRACE(testing::Message() << "feeding " << feeding << ", TWAIN " << isTwain);

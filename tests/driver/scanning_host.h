@@ -1,10 +1,10 @@
 // A scanning program with the whole driver
 #pragma once
 #include "driver/sdk_driver.h"
+#include "host/next_module.h"
 #include "platform/scanner_testing.h"
 #include "platform/testing.h"
 #include "sdklib/driver_entry.h"
-#include "host/next_module.h"
 #include "tests/linked_driver.h"
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -17,7 +17,9 @@ struct DeliveredPage {
     // What was told last of a setting; nothing: 0, or no text
     int Tag(const std::string& setting) const { return int(Last(setting).number); }
     std::string Text(const std::string& setting) const { return Last(setting).text; }
-    size_t LineBytes() const { return (size_t(Tag("ImageWidth")) * Tag("SamplesPerPixel") * Tag("BitsPerSample") + 7) / 8; }
+    size_t LineBytes() const {
+        return (size_t(Tag("ImageWidth")) * Tag("SamplesPerPixel") * Tag("BitsPerSample") + 7) / 8;
+    }
 
 private:
     host::Told Last(const std::string& setting) const {
@@ -38,7 +40,8 @@ class ScanningHost : FreshMachine, public LinkedDriver {
 public:
     enum { NoPaper = 1, Paper = 2 };
 
-    explicit ScanningHost(const std::function<void()>& prepare = {}) : FreshMachine(prepare), scanner(platform::TheScanner()) {
+    explicit ScanningHost(const std::function<void()>& prepare = {})
+        : FreshMachine(prepare), scanner(platform::TheScanner()) {
         EXPECT_EQ(Send(Message::StartDriver), 0);
         m_Next.emplace(*this, [this](const host::Told& told) { page.told.push_back(told); });
         scanner.ForgetCommands();

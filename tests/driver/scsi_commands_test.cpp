@@ -19,7 +19,9 @@ std::string Zeros(int count) {
 }
 
 TEST(ScsiCommands, BytesOnTheWire) {
-    const struct { std::string built, expected; } cases[] = {
+    const struct {
+        std::string built, expected;
+    } cases[] = {
         {Built<TestUnitReadyCDB>(), "00 00 00 00 00 00"},
         {Built<SenseCDB>(), "03 00 00 00 0E 00"},
         {Built<ReceiveDiagnosticResultsCDB>(), "1C 00 00 00 08 00"},
@@ -30,7 +32,8 @@ TEST(ScsiCommands, BytesOnTheWire) {
          "00 00 00 00 03 06 00 00 01 2C 00 00"},
         {Built<SetWindowCDB>(), "24 00 00 00 00 00 00 00 34 00"},
         {Built<SetWindowData>(), "00 00 00 00 00 00 00 2C 00 00 01 2C 01 2C 00 00 00 00 00 00 00 00 00 00 09 F0 "
-                                 "00 00 0C E4 00 80 00 00 01" + Zeros(17)},
+                                 "00 00 0C E4 00 80 00 00 01" +
+                                     Zeros(17)},
         {Built<DefineScanModeCDB>(), "D6 10 00 00 14 00"},
         {Built<DefineScanModeData>(), "00 00 00 00 32 0E 00 00 00 00 40" + Zeros(9)},
         {Built<ObjectPositionCDB>([](auto& cdb) { cdb.template Set<"PositionFunction">(2); }), "31 02" + Zeros(8)},
@@ -44,7 +47,8 @@ TEST(ScsiCommands, BytesOnTheWire) {
              cdb.template Set<"DataType">(10);
              cdb.template Set<"Resolution">(30);
              cdb.template Set<"TransferLength">(7200);
-         }), "28 00 91 00 0A 1E 00 1C 20 00"},
+         }),
+         "28 00 91 00 0A 1E 00 1C 20 00"},
         {Built<ReadGammaCDB>(), "28 00 03 00 00 00 00 01 00 00"},
         {Built<SendGammaCDB>([](auto& cdb) { cdb.template Set<"TransferIdentification">(0xD000); }),
          "2A 00 03 00 D0 00 00 01 00 00"},
@@ -61,7 +65,8 @@ TEST(ScsiCommands, BytesOnTheWire) {
              data.template Set<"NPPositive">(1);
              data.template Set<"Brightness">(128);
              data.template Set<"PanelCounter">(0x12345);
-         }), "00 02 80 00 00 01 23 45"},
+         }),
+         "00 02 80 00 00 01 23 45"},
         {Built<LockKeyCDB>(), "E2 00 00 00 00 00 00 00 02 00"},
         {Built<UnlockKeyCDB>(), "E3 00 00 00 00 00 00 00 02 00"},
         {Built<ImprinterReadCDB>(), "28 00 8E 00 00 00 00 00 52 00"},
@@ -69,17 +74,17 @@ TEST(ScsiCommands, BytesOnTheWire) {
     for (const auto& [built, expected] : cases) EXPECT_EQ(built, expected);
 
     const std::pair<int, int> lengths[] = {
-        {SenseData.length, 14},       {InquiryPageF0Data.length, 30},    {ReadServiceData.length, 128},
-        {ReadPanelData.length, 8},    {SetWindowData.length, 52},        {ReadPaperData.length, 1},
-        {LockKeyCDBData.length, 2},   {ImprinterReadCDBData.length, 82}, {ReceiveDiagnosticResultsData.length, 8},
+        {SenseData.length, 14},     {InquiryPageF0Data.length, 30},    {ReadServiceData.length, 128},
+        {ReadPanelData.length, 8},  {SetWindowData.length, 52},        {ReadPaperData.length, 1},
+        {LockKeyCDBData.length, 2}, {ImprinterReadCDBData.length, 82}, {ReceiveDiagnosticResultsData.length, 8},
         {InquiryData.length, 111}};
     for (const auto& [length, expected] : lengths) EXPECT_EQ(length, expected);
 }
 
 TEST(ScsiCommands, FieldsKeepTheirNeighbours) {
     Command<DefineScanModeData> page;
-    page.Set<"MF">(3);        // one bit of it fits
-    page.Set<"BATCH">(2);     // none
+    page.Set<"MF">(3);    // one bit of it fits
+    page.Set<"BATCH">(2); // none
     page.Set<"AUTO_SIZE">(1);
     page.Set<"MaximumNumberOfDocumentsInBatchMode">(0x12345);
     EXPECT_EQ(ToHex(page.GetBuffer().subspan(10, 4)), "A0 00 23 45");

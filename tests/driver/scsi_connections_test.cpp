@@ -137,8 +137,8 @@ TEST_F(ScsiConnection, FindsTheScannersOfABus) {
 TEST_F(ScsiConnection, FindsTheScannersAtTheUsbPort) {
     platform::AddStillImageDevice();
     platform::AddStillImageDevice({.internalName = "camera\\0009", .description = "A CAMERA"});
-    platform::AddStillImageDevice({.internalName = "x\\abcd", .description = "ORVIK TQ-3410 USB", .product = "TQ-3410",
-                                   .largeTransfers = false});
+    platform::AddStillImageDevice(
+        {.internalName = "x\\abcd", .description = "ORVIK TQ-3410 USB", .product = "TQ-3410", .largeTransfers = false});
     Connection connection;
     EXPECT_THAT(connection.List(), ElementsAre("STI - 0001", "STI - abcd"));
 
@@ -165,10 +165,14 @@ TEST_F(ScsiConnection, FindsTheScannersAtTheUsbPort) {
 }
 
 TEST_F(ScsiConnection, OldSystemsHaveNoStillImage) {
-    const struct { DWORD major, minor, family; bool hasIt; } systems[] = {
-        {4, 0, VER_PLATFORM_WIN32_NT, false}, {5, 1, VER_PLATFORM_WIN32_NT, true},
-        {4, 0, VER_PLATFORM_WIN32_WINDOWS, false}, {4, 10, VER_PLATFORM_WIN32_WINDOWS, true},
-        {3, 11, VER_PLATFORM_WIN32s, false}};
+    const struct {
+        DWORD major, minor, family;
+        bool hasIt;
+    } systems[] = {{4, 0, VER_PLATFORM_WIN32_NT, false},
+                   {5, 1, VER_PLATFORM_WIN32_NT, true},
+                   {4, 0, VER_PLATFORM_WIN32_WINDOWS, false},
+                   {4, 10, VER_PLATFORM_WIN32_WINDOWS, true},
+                   {3, 11, VER_PLATFORM_WIN32s, false}};
     platform::AddStillImageDevice();
     for (const auto& [major, minor, family, hasIt] : systems) {
         platform::SetWindowsVersion(major, minor, family);
@@ -207,7 +211,12 @@ TEST_F(ScsiConnection, MatchesTheAnswerWithATemplate) {
 }
 
 TEST_F(ScsiConnection, KnowsHowMuchACommandCarries) {
-    const struct { WORD major, minor; platform::AspiAdapter adapter; unsigned limit; int asked; } cases[] = {
+    const struct {
+        WORD major, minor;
+        platform::AspiAdapter adapter;
+        unsigned limit;
+        int asked;
+    } cases[] = {
         {4, 60, {}, 65536, 65536},
         {4, 60, {.identifier = "ADPU160M"}, AspiDevice::NoLimit, 65536},
         {4, 60, {.pages = 1}, AspiDevice::NoLimit, 0},
@@ -319,12 +328,15 @@ TEST_F(ScsiConnection, TracesAndTimesCommands) {
 }
 
 TEST(ScsiSense, TellsTheError) {
-    const struct { int key, senseCode, code; bool losesPages; } cases[] = {
-        {0, 0x0000, -4523}, {1, 0x3A00, -4523}, {2, 0x1234, -4400}, {3, 0x3600, -4791, true}, {3, 0x3A00, -4401},
-        {3, 0x8001, -4429, true}, {3, 0x8101, -4619, true}, {3, 0x8103, -4523}, {3, 0x8104, -4707},
-        {4, 0x8001, -4431}, {4, 0x8004, -4431}, {4, 0x8005, -4523}, {5, 0x2C00, -4438}, {5, 0x2C01, -4408},
-        {5, 0x5500, -4708}, {5, 0x3A00, -4401}, {6, 0x2900, -4400}, {6, 0x2800, -4523}, {11, 0x8000, -4410},
-        {14, 0x3B0D, -4761}, {14, 0x3B0E, -4762}, {15, 0x8000, -4523}};
+    const struct {
+        int key, senseCode, code;
+        bool losesPages;
+    } cases[] = {{0, 0x0000, -4523},  {1, 0x3A00, -4523},       {2, 0x1234, -4400},       {3, 0x3600, -4791, true},
+                 {3, 0x3A00, -4401},  {3, 0x8001, -4429, true}, {3, 0x8101, -4619, true}, {3, 0x8103, -4523},
+                 {3, 0x8104, -4707},  {4, 0x8001, -4431},       {4, 0x8004, -4431},       {4, 0x8005, -4523},
+                 {5, 0x2C00, -4438},  {5, 0x2C01, -4408},       {5, 0x5500, -4708},       {5, 0x3A00, -4401},
+                 {6, 0x2900, -4400},  {6, 0x2800, -4523},       {11, 0x8000, -4410},      {14, 0x3B0D, -4761},
+                 {14, 0x3B0E, -4762}, {15, 0x8000, -4523}};
     for (const auto& [key, senseCode, code, losesPages] : cases) {
         Command<SenseData> sense;
         sense.Set<"SenseKey">(key);

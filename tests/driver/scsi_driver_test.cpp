@@ -85,8 +85,13 @@ TEST_F(ScsiDriver, OneInquiryServesAllDriversOfAScanner) {
 TEST_F(ScsiDriver, ServiceDataKeepTheVendorsArea) {
     std::vector<unsigned char> block(128);
     for (int i = 64; i < 128; ++i) block[i] = static_cast<unsigned char>(i);
-    const struct { unsigned char bytes[4]; int value; } values[] = {
-        {{0, 0, 7, 0xD0}, 2000}, {{0, 0, 7, 0xD1}, 0}, {{0xFF, 0xFF, 0xF8, 0x30}, -2000}, {{0xFF, 0xFF, 0xF8, 0x2F}, 0}};
+    const struct {
+        unsigned char bytes[4];
+        int value;
+    } values[] = {{{0, 0, 7, 0xD0}, 2000},
+                  {{0, 0, 7, 0xD1}, 0},
+                  {{0xFF, 0xFF, 0xF8, 0x30}, -2000},
+                  {{0xFF, 0xFF, 0xF8, 0x2F}, 0}};
     for (const auto& [bytes, value] : values) {
         std::ranges::copy(bytes, block.begin() + 68);
         std::ranges::copy(block, driver.m_abServiceData);
@@ -198,14 +203,16 @@ TEST(ScsiPanel, SendsASettingThatChanges) {
     panel.AEIntensity = 3;
     driver.m_PanelRead.Store(panel); // fresh: it is not read again
     const std::vector<int> nothing;
-    const struct { int item, value; std::vector<int> sent; } cases[] = {
-        {1024, 7, {0, 0x14, 7, 3, 0, 0, 0, 0}}, // brightness
-        {1024, 5, nothing},
-        {256, 1, {0, 0x12, 5, 3, 0, 0, 0, 0}}, // positive in place of automatic
-        {256, 0, nothing},
-        {128, 0, {0, 0x14, 5, 3, 0, 0, 0, 0}},
-        {4, 9, {0, 0x94, 5, 3, 0, 0, 0, 0}},
-        {2, 1, nothing}};
+    const struct {
+        int item, value;
+        std::vector<int> sent;
+    } cases[] = {{1024, 7, {0, 0x14, 7, 3, 0, 0, 0, 0}}, // brightness
+                 {1024, 5, nothing},
+                 {256, 1, {0, 0x12, 5, 3, 0, 0, 0, 0}}, // positive in place of automatic
+                 {256, 0, nothing},
+                 {128, 0, {0, 0x14, 5, 3, 0, 0, 0, 0}},
+                 {4, 9, {0, 0x94, 5, 3, 0, 0, 0, 0}},
+                 {2, 1, nothing}};
     for (const auto& [item, value, sent] : cases) {
         platform::TheScanner().ForgetCommands();
         driver.SendPanelSetting(item, value);
@@ -239,8 +246,10 @@ TEST_F(ScsiDriver, ImprinterCountersOutliveTheDriver) {
         return key.GetDword(name, 99999);
     };
     driver.EndorserEnable = 1;
-    const struct { const char* text; DWORD counter1, counter2; } cases[] = {
-        {"<C4C3>", 7, 8}, {"No. <C3>", 7, 99999}, {"none", 99999, 99999}};
+    const struct {
+        const char* text;
+        DWORD counter1, counter2;
+    } cases[] = {{"<C4C3>", 7, 8}, {"No. <C3>", 7, 99999}, {"none", 99999, 99999}};
     for (const auto& [text, counter1, counter2] : cases) {
         driver.EndorserString = text;
         driver.DefineImprinter(7, 8);

@@ -27,9 +27,12 @@ static Lines Values(SDK_DRIVERC& driver) {
         if (!entry.tag->IsSaveable()) continue;
         entry.tag->ForEachVersion([&] {
             std::string& text = values[entry.tag->GetVersionKey()];
-            if (entry.tag->GetType() == 2) text = entry.tag->GetAscii();
-            else if (entry.tag->GetType() == 5) text = ToText(entry.tag->GetRational(0));
-            else for (int i = 0; i < entry.tag->GetLength(); ++i) text += ToText(entry.tag->GetLong(i)) + " ";
+            if (entry.tag->GetType() == 2)
+                text = entry.tag->GetAscii();
+            else if (entry.tag->GetType() == 5)
+                text = ToText(entry.tag->GetRational(0));
+            else
+                for (int i = 0; i < entry.tag->GetLength(); ++i) text += ToText(entry.tag->GetLong(i)) + " ";
         });
     }
     return values;
@@ -40,9 +43,12 @@ static void Change(SDKTagBaseC& tag, std::minstd_rand& random) {
     const Choice choice = tag.GetChoice();
     const int entry = static_cast<int>(random() % std::max(choice.GetCount(), 1));
     const bool free = choice.kind == ChoiceKind::Any;
-    if (tag.GetType() == 2) tag.SetAscii(free ? "\"x\"=" + std::to_string(entry) : choice.GetAscii(entry));
-    else if (tag.GetType() == 5) tag.SetRational(0, free ? Rational(random() % 100) : choice.GetRational(entry));
-    else tag.SetLong(0, free ? static_cast<int>(random() % 100) : choice.GetLong(entry));
+    if (tag.GetType() == 2)
+        tag.SetAscii(free ? "\"x\"=" + std::to_string(entry) : choice.GetAscii(entry));
+    else if (tag.GetType() == 5)
+        tag.SetRational(0, free ? Rational(random() % 100) : choice.GetRational(entry));
+    else
+        tag.SetLong(0, free ? static_cast<int>(random() % 100) : choice.GetLong(entry));
 }
 
 class SettingsFileTest : public SettingsTest {
@@ -55,7 +61,9 @@ protected:
 
 // From whatever the settings are by then
 TEST_F(SettingsFileTest, BringsEverySettingBackInEveryWindow) {
-    struct State { Lines file, values; };
+    struct State {
+        Lines file, values;
+    };
     std::vector<State> states(8);
     std::minstd_rand random;
     for (State& state : states) {

@@ -1,7 +1,7 @@
 // Settings that depend on each other, in a driver that its host has started
-#include "tests/driver/settings_fixture.h"
 #include "KorClassLib/registry_key.h"
 #include "platform/scanner_testing.h"
+#include "tests/driver/settings_fixture.h"
 #include "tests/thrown_code.h"
 
 using testing::ElementsAre;

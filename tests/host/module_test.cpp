@@ -6,7 +6,8 @@
 #include <gtest/gtest.h>
 
 TEST(Module, CanBeUnloadedAndLoadedAgain) {
-    const std::string file = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "TQ7730X.pxn";
+    const std::string file =
+        std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "TQ7730X.pxn";
     platform::Reset();
     for (int round = 0; round < 3; ++round) {
         host::Driver(file).Start();

@@ -20,8 +20,11 @@ struct Form {
     const char* name;
     int samples, bits, photometric;
 };
-constexpr Form Forms[] = {{"black and white", 1, 1, 0}, {"its opposite", 1, 1, 1}, {"grey", 1, 8, 0},
-                          {"grey from black", 1, 8, 1}, {"colour", 3, 8, 2}};
+constexpr Form Forms[] = {{"black and white", 1, 1, 0},
+                          {"its opposite", 1, 1, 1},
+                          {"grey", 1, 8, 0},
+                          {"grey from black", 1, 8, 1},
+                          {"colour", 3, 8, 2}};
 
 Page MakePage(const Form& form) {
     Page page;

@@ -19,13 +19,16 @@ protected:
     ~ScanProgram() override { std::filesystem::remove_all(m_Folder); }
 
     int Run(const std::string& options) {
-        const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "scan";
+        const std::string program =
+            std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "scan";
         const std::string folder = m_Folder;
-        FILE* const output = popen(("cd " + folder + " && PLATFORM_ROOT=" + folder + "/root " + program + " " + options +
-                                    " 2>&1").c_str(), "r");
+        FILE* const output = popen(
+            ("cd " + folder + " && PLATFORM_ROOT=" + folder + "/root " + program + " " + options + " 2>&1").c_str(),
+            "r");
         m_Output.clear();
         std::array<char, 4096> text;
-        while (const size_t count = std::fread(text.data(), 1, text.size(), output)) m_Output.append(text.data(), count);
+        while (const size_t count = std::fread(text.data(), 1, text.size(), output))
+            m_Output.append(text.data(), count);
         return WEXITSTATUS(pclose(output));
     }
     std::filesystem::path m_Folder;
@@ -35,7 +38,8 @@ protected:
 
 TEST_F(ScanProgram, ScansWhatLiesInTheFeeder) {
     EXPECT_EQ(Run("--sheets sheets --set xresolution=100 --set BitsPerSample=8 --set PageSize=A4"), 0);
-    EXPECT_EQ(m_Output, "page 1 front: 826 x 1169, grey 8 bit, 100 dpi\npage 2 front: 826 x 1169, grey 8 bit, 100 dpi\n");
+    EXPECT_EQ(m_Output,
+              "page 1 front: 826 x 1169, grey 8 bit, 100 dpi\npage 2 front: 826 x 1169, grey 8 bit, 100 dpi\n");
     EXPECT_TRUE(exists(m_Folder / "out/page-002-front.png"));
 }
 
@@ -46,20 +50,23 @@ TEST_F(ScanProgram, RemembersTheModel) {
 }
 
 TEST_F(ScanProgram, SaysWhatIsAllowed) {
-    const struct { const char* options; int status; const char* message; } cases[] = {
-        {"--set Resolution=100", 1, "There is no setting \"Resolution\". Near: XResolution, YResolution"},
-        {"--set XResolution=101", 1, "XResolution cannot be \"101\" now. Allowed: 100 dpi, 150 dpi"},
-        {"--set Brightness=900", 1, "Allowed: Auto to 255"},
-        {"--set Brightness=12.7", 1, "Brightness cannot be \"12.7\" now"},
-        {"--set TwainBrightness=1/3", 1, "Allowed: 0 to 255 in steps of 1/100"},
-        {"--set ScanAheadPages=few", 1, "Allowed: any number"},
-        {"--set WindowCountFront=2", 1, "Allowed: 1."},
-        {"--set TagBlankSkip=1", 1, "Allowed: 0."},
-        {"--help", 0, "scan [--sheets DIR]"},
-        {"--set YieldProc=1", 1, "There is no setting \"YieldProc\""},
-        {"--format gif", 2, "The format can be png, tiff or pnm, not \"gif\""},
-        {"--sheets nowhere", 2, "There is no folder nowhere"},
-        {"--model Unknown", 1, "There is no scanner \"Unknown on SCSI 3\". Found: Orvik TQ-7730X on SCSI 3"}};
+    const struct {
+        const char* options;
+        int status;
+        const char* message;
+    } cases[] = {{"--set Resolution=100", 1, "There is no setting \"Resolution\". Near: XResolution, YResolution"},
+                 {"--set XResolution=101", 1, "XResolution cannot be \"101\" now. Allowed: 100 dpi, 150 dpi"},
+                 {"--set Brightness=900", 1, "Allowed: Auto to 255"},
+                 {"--set Brightness=12.7", 1, "Brightness cannot be \"12.7\" now"},
+                 {"--set TwainBrightness=1/3", 1, "Allowed: 0 to 255 in steps of 1/100"},
+                 {"--set ScanAheadPages=few", 1, "Allowed: any number"},
+                 {"--set WindowCountFront=2", 1, "Allowed: 1."},
+                 {"--set TagBlankSkip=1", 1, "Allowed: 0."},
+                 {"--help", 0, "scan [--sheets DIR]"},
+                 {"--set YieldProc=1", 1, "There is no setting \"YieldProc\""},
+                 {"--format gif", 2, "The format can be png, tiff or pnm, not \"gif\""},
+                 {"--sheets nowhere", 2, "There is no folder nowhere"},
+                 {"--model Unknown", 1, "There is no scanner \"Unknown on SCSI 3\". Found: Orvik TQ-7730X on SCSI 3"}};
     for (const auto& [options, status, message] : cases) {
         EXPECT_EQ(Run(options), status) << options;
         EXPECT_THAT(m_Output, HasSubstr(message)) << options;

@@ -1,6 +1,6 @@
-#include "tests/project_files.h"
 #include "platform/scanner/picture_files.h"
 #include "tests/platform/scanner_host.h"
+#include "tests/project_files.h"
 
 #include <fstream>
 #include <sys/mman.h>

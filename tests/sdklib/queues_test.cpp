@@ -40,8 +40,7 @@ TEST(Queues, HostIsCalledWhileItsThreadWaitsAndCanAbort) {
     EXPECT_EQ(Start([&] { queue.GetBuffer(SDKQueueC::Forever, [] { return -4526; }); }).get(), -4526);
     EXPECT_FALSE(queue.IsEmpty());
     queue.Clear();
-    EXPECT_EQ(Start([&] { queue.GetBuffer(SDKQueueC::Forever, [] { return ++calls < 3 ? 0 : -4526; }); }).get(),
-              -4526);
+    EXPECT_EQ(Start([&] { queue.GetBuffer(SDKQueueC::Forever, [] { return ++calls < 3 ? 0 : -4526; }); }).get(), -4526);
 }
 
 TEST(Queues, WriterWaitsAboveTheByteLimitOnly) {

@@ -7,7 +7,7 @@ using testing::Contains;
 namespace {
 constexpr int JAM = -4426, CANCELLED = -4526, END_OF_ZONE = -4522;
 constexpr int NEW_STACK = 0x511, NEW_PAGE = 0x512, NEW_ZONE = 0x513, END_STACK = 0x531, END_PAGE = 0x532,
-               END_ZONE = 0x533;
+              END_ZONE = 0x533;
 
 struct ScanningHost : TestHost {
     size_t oddBytes = 0; // asked for beyond a line

@@ -173,9 +173,7 @@ TEST(ScanStream, AThresholderReplacesThePage) {
     Stream stream;
     stream.PutBuffer(std::make_unique<SDKMsgThresholderC>(thresholder));
     EXPECT_THAT(
-        stream.SendWindow(
-            {{4165, 3}, {1282, 70}, {COMPRESSION, 1}, {WIDTH, 16}},
-            List(Data({1, 2}), Data({3, 4}))),
+        stream.SendWindow({{4165, 3}, {1282, 70}, {COMPRESSION, 1}, {WIDTH, 16}}, List(Data({1, 2}), Data({3, 4}))),
         ElementsAre("277=1", "258=1", "262=0", "282=150/1", "283=150/1", "256=8", "257=2", "259=1", "284=1",
                     "data 1 3"));
     EXPECT_THAT(opened, ElementsAre(0x3000000));

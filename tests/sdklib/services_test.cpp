@@ -1,5 +1,5 @@
-#include "sdklib/debug_log.h"
 #include "sdklib/chain/image_processing.h"
+#include "sdklib/debug_log.h"
 #include "sdklib/localisation.h"
 #include "tests/file_content.h"
 #include "tests/sdklib/test_driver.h"

@@ -5,7 +5,12 @@
 using testing::ElementsAre;
 
 TEST(Choice, CountsAndNamesTheEntriesOfARange) {
-    struct { const char* what; Choice choice; int count; Rational first, second, last, step; } const cases[] = {
+    struct {
+        const char* what;
+        Choice choice;
+        int count;
+        Rational first, second, last, step;
+    } const cases[] = {
         {"even steps", Range(0, 10, 1, 0), 11, 0, 1, 10, 1},
         {"the last step does not reach the end", Range(0, 10, 3, 0), 4, 0, 3, 9, 3},
         {"without steps", Range(0, 1, 0, 0), 1201, 0, {1, 1200}, 1, 0},

@@ -3,20 +3,38 @@
 #include <gmock/gmock.h>
 
 TEST(Measurement, ShowsLengthsInTheUsersUnit) {
-    struct { Rational inches; int unit; const char* text; } const cases[] = {
-        {{17, 2}, 1, "8 1/2\""}, {{1, 3}, 1, "1/3\""},   {{10, 3}, 1, "3.33333\""}, {2, 1, "2\""},
-        {{17, 2}, 2, "21.59cm"}, {{1, 2}, 3, "36pt"},
+    struct {
+        Rational inches;
+        int unit;
+        const char* text;
+    } const cases[] = {
+        {{17, 2}, 1, "8 1/2\""}, {{1, 3}, 1, "1/3\""},    {{10, 3}, 1, "3.33333\""},
+        {2, 1, "2\""},           {{17, 2}, 2, "21.59cm"}, {{1, 2}, 3, "36pt"},
     };
     for (const auto& [inches, unit, text] : cases) EXPECT_EQ(FormatMeasurement(inches, unit), text);
     for (const int unit : {0, 4}) EXPECT_THROW(FormatMeasurement(1, unit), int);
 }
 
 TEST(Measurement, ReadsWhatTheUserTyped) {
-    struct { const char* text; Rational inches; } const cases[] = {
-        {"8.5", {17, 2}},   {" 8 1/2\"", {17, 2}},  {"21.59cm", {17, 2}},
-        {"17/2in", {17, 2}}, {"21.59 cm", {17, 2}},
-        {"300pi", 1},       {"36pt", {1, 2}},       {"3/0", 3},                  {"", 0},               {"-4", 0},
-        {"8 ", 8},          {"8 cm", {400, 127}},   {"123456789012", 200000000}, {"8.", 8},             {"x", 0},
+    struct {
+        const char* text;
+        Rational inches;
+    } const cases[] = {
+        {"8.5", {17, 2}},
+        {" 8 1/2\"", {17, 2}},
+        {"21.59cm", {17, 2}},
+        {"17/2in", {17, 2}},
+        {"21.59 cm", {17, 2}},
+        {"300pi", 1},
+        {"36pt", {1, 2}},
+        {"3/0", 3},
+        {"", 0},
+        {"-4", 0},
+        {"8 ", 8},
+        {"8 cm", {400, 127}},
+        {"123456789012", 200000000},
+        {"8.", 8},
+        {"x", 0},
     };
     for (const auto& [text, inches] : cases) EXPECT_EQ(ParseMeasurement(text, 1, 300), inches) << text;
     EXPECT_EQ(ParseMeasurement("600", 0, 300), 2);
@@ -26,8 +44,13 @@ TEST(Measurement, ReadsWhatTheUserTyped) {
 TEST(Measurement, NarrowsRationals) {
     EXPECT_EQ(PackRational16(17, 2), 0x20011u);
     EXPECT_EQ(UnpackRational16(PackRational16(200000, 3)), 50000);
-    struct { RationalPair wide, narrow; } const cases[] = {
-        {{100000, 3}, {10000, 1}}, {{32767, 65536}, {3276, 6553}}, {{-40000, 7}, {-4000, 1}}, {{-300, 7}, {-300, 7}},
+    struct {
+        RationalPair wide, narrow;
+    } const cases[] = {
+        {{100000, 3}, {10000, 1}},
+        {{32767, 65536}, {3276, 6553}},
+        {{-40000, 7}, {-4000, 1}},
+        {{-300, 7}, {-300, 7}},
     };
     for (const auto& [wide, narrow] : cases) EXPECT_EQ(LimitRationalToShort(wide), Rational(narrow)) << wide.num;
 }
@@ -40,7 +63,8 @@ TEST(EscapedText, ComesBackAsItWas) {
     EXPECT_EQ(UnescapeText(EscapeText(all)), all);
     EXPECT_EQ(EscapeText(all).find_first_of(" \"\r\n\t"), std::string::npos);
 
-    struct { const char *damaged, *text; } const cases[] = {
-        {"AB=4", "AB"}, {"AB=", "AB"}, {"A=zzB", "A"}, {"=3D", "="}};
+    struct {
+        const char *damaged, *text;
+    } const cases[] = {{"AB=4", "AB"}, {"AB=", "AB"}, {"A=zzB", "A"}, {"=3D", "="}};
     for (const auto& [damaged, text] : cases) EXPECT_EQ(UnescapeText(damaged), text);
 }

@@ -76,11 +76,14 @@ TEST_F(SettingsFile, HoldsEveryVersionOfAValue) {
 
 TEST_F(SettingsFile, LeavesAValueThatIsDamaged) {
     using Values = std::vector<int>;
-    struct { const char *what, *length, *value; Values expected; } const cases[] = {
-        {"nothing", "", "", {1, 2}},           {"length without a value", "3", "", {1, 2}},
-        {"too long", "65537", "8", {8, 2}},    {"negative length", "-1", "8 9", {8, 9}},
-        {"text as length", "x", "", {1, 2}},   {"length 0 with a value", "0", "8", {8, 2}},
-        {"more values", "", "7 8 9", {7, 8}},  {"text as value", "2", "x 9", {0, 9}},
+    struct {
+        const char *what, *length, *value;
+        Values expected;
+    } const cases[] = {
+        {"nothing", "", "", {1, 2}},          {"length without a value", "3", "", {1, 2}},
+        {"too long", "65537", "8", {8, 2}},   {"negative length", "-1", "8 9", {8, 9}},
+        {"text as length", "x", "", {1, 2}},  {"length 0 with a value", "0", "8", {8, 2}},
+        {"more values", "", "7 8 9", {7, 8}}, {"text as value", "2", "x 9", {0, 9}},
         {"two blanks", "2", "7  9", {7, 0}},
     };
     TestTag<SDKTagLongC> list(driver, "List", 1, Any(0));

@@ -42,12 +42,21 @@ struct Tags : testing::Test {
 };
 
 TEST_F(Tags, ReadAsTheNearestValueThatIsOffered) {
-    struct { const char* what; Choice choice; int stored, read; } const longs[] = {
-        {"rounded down", Range(0, 100, 5, 0), 12, 10}, {"rounded up", Range(0, 100, 5, 0), 13, 15},
-        {"too small", Range(0, 100, 5, 0), -3, 0},     {"too large", Range(0, 100, 5, 0), 250, 100},
-        {"odd step", Range(1, 10, 3, 1), 5, 4},        {"odd step", Range(1, 10, 3, 1), 6, 7},
-        {"every value", Range(0, 100, 1, 0), 12, 12},  {"no step", Range(0, 100, 0, 0), 12, 12},
-        {"not listed", List({1, 2, 4}, 2), 3, 2},      {"listed", List({1, 2, 4}, 2), 4, 4},
+    struct {
+        const char* what;
+        Choice choice;
+        int stored, read;
+    } const longs[] = {
+        {"rounded down", Range(0, 100, 5, 0), 12, 10},
+        {"rounded up", Range(0, 100, 5, 0), 13, 15},
+        {"too small", Range(0, 100, 5, 0), -3, 0},
+        {"too large", Range(0, 100, 5, 0), 250, 100},
+        {"odd step", Range(1, 10, 3, 1), 5, 4},
+        {"odd step", Range(1, 10, 3, 1), 6, 7},
+        {"every value", Range(0, 100, 1, 0), 12, 12},
+        {"no step", Range(0, 100, 0, 0), 12, 12},
+        {"not listed", List({1, 2, 4}, 2), 3, 2},
+        {"listed", List({1, 2, 4}, 2), 4, 4},
         {"any value", Any(0), -9, -9},
     };
     for (const auto& [what, choice, stored, read] : longs) {
@@ -58,10 +67,14 @@ TEST_F(Tags, ReadAsTheNearestValueThatIsOffered) {
         EXPECT_EQ(tag.GetLong(0), read);
         EXPECT_EQ(tag.Stored(0), stored);
     }
-    struct { const char* what; Choice choice; Rational stored, read; } const rationals[] = {
-        {"rounded up", Range(0, 8, {1, 4}, 0), {3, 8}, {1, 2}}, {"too small", Range(1, 10, {1, 2}, 1), {1, 2}, 1},
+    struct {
+        const char* what;
+        Choice choice;
+        Rational stored, read;
+    } const rationals[] = {
+        {"rounded up", Range(0, 8, {1, 4}, 0), {3, 8}, {1, 2}},    {"too small", Range(1, 10, {1, 2}, 1), {1, 2}, 1},
         {"rounded up", Range(1, 10, {1, 2}, 1), {33, 10}, {7, 2}}, {"too large", Range(1, 10, {1, 2}, 1), 11, 10},
-        {"no step", Range(1, 10, 0, 1), {33, 10}, {33, 10}}, {"not listed", List({100, 200}, 200), 150, 200},
+        {"no step", Range(1, 10, 0, 1), {33, 10}, {33, 10}},       {"not listed", List({100, 200}, 200), 150, 200},
         {"negative", Range(-2, 2, 0, 0), {-1, 2}, {-1, 2}},
     };
     for (const auto& [what, choice, stored, read] : rationals) {
@@ -110,8 +123,8 @@ TEST_F(Tags, TakeAValueForAllWindowsOnBothSides) {
         const Selected selected(window, number);
         return of.Stored(0);
     };
-    EXPECT_EQ(storedAt(tag, 0), 0);          // while all are selected, a default goes to the first window of each side,
-    EXPECT_EQ(storedAt(rational, 0), 50);    // but a rational tag keeps its own for window 0
+    EXPECT_EQ(storedAt(tag, 0), 0);       // while all are selected, a default goes to the first window of each side,
+    EXPECT_EQ(storedAt(rational, 0), 50); // but a rational tag keeps its own for window 0
 
     tag.SetLong(0, 20);
     rational.SetRational(0, 20);
@@ -148,8 +161,7 @@ TEST_F(Tags, HaveAValueForEachCombinationOfTheirVersionTags) {
         keys.push_back(tag.GetVersionKey());
         tag.Store(0, static_cast<int>(keys.size()));
     });
-    EXPECT_THAT(std::vector(keys.begin(), keys.begin() + 3),
-                ElementsAre("Long(-2)(0)", "Long(-2)(1)", "Long(-1)(0)"));
+    EXPECT_THAT(std::vector(keys.begin(), keys.begin() + 3), ElementsAre("Long(-2)(0)", "Long(-2)(1)", "Long(-1)(0)"));
     const Selected second(window, 2), sub(driver.FindTagByName("SubWindow"), 1);
     EXPECT_EQ(tag.GetVersionIndex(), 9);
     EXPECT_EQ(tag.Stored(0), 10);

@@ -1,8 +1,8 @@
 // A small driver for the framework's tests: the settings that the framework asks for, and a scan that a test writes
 #pragma once
-#include "KorClassLib/throw_error.h"
 #include "driver/module_strings.h"
 #include "driver/scsi/model_parameters.h"
+#include "KorClassLib/throw_error.h"
 #include "platform/testing.h"
 #include "sdklib/driver_base.h"
 #include "sdklib/driver_entry.h"
@@ -26,8 +26,10 @@ public:
     std::vector<const char*> GetVersionTags() const override {
         return m_PerWindow == PerWindow::Yes ? std::vector{"Window"} : std::vector<const char*>{};
     }
+
 protected:
     Choice OwnChoice() override { return m_Choice; }
+
 private:
     SDKDriverBaseC& m_Driver;
     const char* const m_Name;
@@ -59,7 +61,9 @@ public:
 };
 
 // What lies in the feeder. Each line is filled with its own number.
-struct ScriptedPage { int lines = 4, lineBytes = 8; };
+struct ScriptedPage {
+    int lines = 4, lineBytes = 8;
+};
 
 class TestDriver : public SDKDriverBaseC {
 public:
@@ -72,7 +76,9 @@ public:
         m_pAtStep = std::make_shared<StepAction>(std::move(action));
     }
     void FailAt(const std::string& failing, int code) {
-        AtStep([=](const std::string& step) { if (step == failing) ThrowError(code); });
+        AtStep([=](const std::string& step) {
+            if (step == failing) ThrowError(code);
+        });
     }
     std::vector<std::string> Steps() { // so far
         std::lock_guard lock(m_StepsLock);

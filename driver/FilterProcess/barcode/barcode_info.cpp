@@ -14,7 +14,7 @@ DETECT_BARCODE_INFO::~DETECT_BARCODE_INFO() {
 
 bool IsLibraryBarType(int code) {
     static constexpr int CODES[] = {1,  2,  3,  4,  5,  6,  7,  12, 13, 14, 15, 16,
-                                     17, 18, 21, 22, 23, 27, 28, 29, 30, 31, 32};
+                                    17, 18, 21, 22, 23, 27, 28, 29, 30, 31, 32};
     return std::ranges::binary_search(CODES, code);
 }
 // The symbologies as the library is asked for them, in the order of the list
@@ -29,8 +29,14 @@ int CountLibraryBarTypes(BarTypeC& types) { return static_cast<int>(LibraryBarTy
 
 static unsigned GetOptions(Driver& d, int code) {
     enum Option : unsigned {
-        Addon2 = 1, Addon5 = 2, CheckDigit = 4, PutOutCheckDigit = 8, StartAndStop = 0x10, Header = 0x20,
-        FullAscii = 0x40, AutoAddon = 0x80
+        Addon2 = 1,
+        Addon5 = 2,
+        CheckDigit = 4,
+        PutOutCheckDigit = 8,
+        StartAndStop = 0x10,
+        Header = 0x20,
+        FullAscii = 0x40,
+        AutoAddon = 0x80
     };
     const auto when = [](LongTag& tag, Option option) { return tag != 0 ? option : 0u; };
     const auto addons = [&](LongTag& tag) {
@@ -38,7 +44,8 @@ static unsigned GetOptions(Driver& d, int code) {
                (tag == 2 ? AutoAddon : 0u);
     };
     switch (code) {
-    case BarTypeC::Ean8: case BarTypeC::Ean13: return addons(d.BarAddonEan);
+    case BarTypeC::Ean8:
+    case BarTypeC::Ean13: return addons(d.BarAddonEan);
     case BarTypeC::Code39:
         return when(d.BarChecksumCode39, CheckDigit) | when(d.BarOutputChecksumCode39, PutOutCheckDigit) |
                when(d.BarOutputStSpCode39, StartAndStop) | when(d.Barcode39Ascii, FullAscii);

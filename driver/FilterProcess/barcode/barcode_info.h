@@ -20,8 +20,8 @@ struct DETECT_BARCODE_INFO {
     unsigned dwMaxCount = 0;
     unsigned dwBarTypeCount = 0;
     BAR_TYPE_INFO* lpBarTypeInfo = nullptr; // its own
-    RECT rcSearchArea{}; // pixels of the scan
-    unsigned dwOrientation = 0; // 1: 0 degrees, 2: 90 degrees
+    RECT rcSearchArea{};                    // pixels of the scan
+    unsigned dwOrientation = 0;             // 1: 0 degrees, 2: 90 degrees
 };
 static_assert(sizeof(void*) != 4 || sizeof(DETECT_BARCODE_INFO) == 48);
 

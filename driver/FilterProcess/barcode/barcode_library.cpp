@@ -1,6 +1,6 @@
 #include "driver/FilterProcess/barcode/barcode_library.h"
-#include "KorClassLib/shared_library.h"
 #include "driver/sdk_driver.h"
+#include "KorClassLib/shared_library.h"
 
 BarcodeLibrary::BarcodeLibrary() : m_hModule(LoadSharedLibrary("korbar.dll")) {}
 BarcodeLibrary::~BarcodeLibrary() {

@@ -12,6 +12,7 @@ public:
     // The host's stacks, zones and questions for paper lie between the two calls.
     void EnterRunZone() { SetRunZone(true, "KorBarEnterRunZone"); }
     void LeaveRunZone() { SetRunZone(false, "KorBarLeaveRunZone"); }
+
 private:
     void SetRunZone(bool entered, const char* function);
     const HMODULE m_hModule;

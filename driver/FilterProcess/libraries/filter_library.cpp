@@ -1,7 +1,7 @@
 #include "driver/FilterProcess/libraries/filter_library.h"
+#include "driver/log/driver_log.h"
 #include "KorClassLib/shared_library.h"
 #include "KorClassLib/throw_error.h"
-#include "driver/log/driver_log.h"
 
 namespace {
 std::string SystemText(DWORD error) {
@@ -30,7 +30,7 @@ void CFilterLibrary::Load(const std::string& name) {
     if (!m_hModule) {
         const DWORD error = GetLastError();
         Fail(PixError::NoLibrary, FormatText("A required .DLL file, %s, was not found.\r\n%s\r\n(%u)", name.c_str(),
-                                         SystemText(error).c_str(), error));
+                                             SystemText(error).c_str(), error));
     }
     WriteDriverLogF("LoadLibrary(\"%s\") return 0x%p", name.c_str(), static_cast<void*>(m_hModule));
 }
@@ -41,7 +41,7 @@ FARPROC CFilterLibrary::FindProc(const char* name, bool required) const {
     if (function || !required) return function;
     const DWORD error = GetLastError();
     Fail(PixError::IllegalLibrary, FormatText("Illegal library : %s (%s)\r\n%s\r\n(%u)", m_szName.c_str(), name,
-                                          SystemText(error).c_str(), error));
+                                              SystemText(error).c_str(), error));
 }
 
 CImageInfo* CFilterRequest::GetFilterImage(CFilterParams* requests, CImageInfo* page) const {

@@ -1,7 +1,7 @@
 // The maker's image libraries: loaded by name, each behind a small class of the driver
 #pragma once
-#include "KorClassLib/image_info.h"
 #include "driver/FilterProcess/image_request.h"
+#include "KorClassLib/image_info.h"
 #include "platform/windows.h"
 #include <string>
 
@@ -13,9 +13,10 @@ public:
     void Load(const std::string& name); // tells the user and throws PixError::NoLibrary when it is missing
     bool IsLoaded() const { return m_hModule != nullptr; }
     // PixError::IllegalLibrary when a required one is missing
-    template<class Function> Function GetProc(const char* name, bool required = true) const {
+    template <class Function> Function GetProc(const char* name, bool required = true) const {
         return reinterpret_cast<Function>(FindProc(name, required));
     }
+
 private:
     FARPROC FindProc(const char* name, bool required) const;
     HMODULE m_hModule = nullptr;
@@ -41,9 +42,11 @@ public:
     virtual int Continue(CImageInfo& /*destination*/, CImageInfo& /*source*/) { return 0; }
     virtual int Finish(CImageInfo& /*destination*/, CImageInfo& /*source*/) { return 0; }
     virtual int Process(CImageInfo& /*destination*/, CImageInfo& /*source*/) { return 0; }
+
 protected:
     void ThrowLibraryError() const; // the failure of the last call, if any
     CFilterLibrary m_Library;
+
 private:
     int (*m_pGetLastError)();
 };

@@ -3,15 +3,23 @@
 #include "KorClassLib/rational.h"
 
 // Out: as delivered; Feed: as it lies in the scanner
-struct PaperSizeInfo { Rational OutWidth, OutLength, FeedWidth, FeedLength; };
-struct PaperPixels { int OutWidth = 0, OutLength = 0, FeedWidth = 0, FeedLength = 0; };
+struct PaperSizeInfo {
+    Rational OutWidth, OutLength, FeedWidth, FeedLength;
+};
+struct PaperPixels {
+    int OutWidth = 0, OutLength = 0, FeedWidth = 0, FeedLength = 0;
+};
 struct AreaPixels {
     int X = 0, Y = 0, Width = 0, Length = 0;
     bool operator==(const AreaPixels&) const = default;
 };
 struct WindowPixels : AreaPixels {};
-struct RationalPoint { Rational x, y; };
-struct RationalCorners { RationalPoint topLeft, bottomRight; };
+struct RationalPoint {
+    Rational x, y;
+};
+struct RationalCorners {
+    RationalPoint topLeft, bottomRight;
+};
 
 // The delivered image, and the area that is scanned for it
 struct ImageTerritoryInfo {

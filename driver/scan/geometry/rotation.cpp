@@ -43,6 +43,6 @@ void RotateRationalCornersByOrientation(const RationalPoint& page, RationalCorne
 }
 
 void LogRect(const char* name, const RECT& area) {
-    WriteDriverLogF("%s: (%d,%d)-(%d,%d)  width=%d, height=%d", name, area.left, area.top, area.right,
-                    area.bottom, area.right - area.left, area.bottom - area.top);
+    WriteDriverLogF("%s: (%d,%d)-(%d,%d)  width=%d, height=%d", name, area.left, area.top, area.right, area.bottom,
+                    area.right - area.left, area.bottom - area.top);
 }

@@ -18,7 +18,9 @@ int Scaled(int value, int resolution, int before) { return int(1LL * value * res
 static BatchScanSize AreaOnSheet(SDK_DRIVERC& driver) {
     const ScanAreaRecord& area = driver.m_MultiScanState.AreaOf(driver.m_bKor_Front);
     const Rational x = area.lXResolution, y = area.lYResolution;
-    BatchScanSize found{{area.lX, area.lXResolution}, {area.lY, area.lYResolution}, {area.lWidth, area.lXResolution},
+    BatchScanSize found{{area.lX, area.lXResolution},
+                        {area.lY, area.lYResolution},
+                        {area.lWidth, area.lXResolution},
                         {area.lLength, area.lYResolution}};
     if (driver.Deskew != 0 && driver.TagAutoSizeMedthod == 2) {
         const auto trim = [](Rational& position, Rational& size, const Rational* margins, const Rational& r) {
@@ -72,7 +74,8 @@ void SDK_DRIVERC::RestoreScanArea(int window) {
     const Rational x = XResolution, y = YResolution;
     const auto pixels = [&](int i, const Rational& r) { return (m_ScanAreaInches[i] * r).IntegerPart(); };
     WriteDriverLogF("RestoreScanArea sets m_XPositionInch=%d, m_YPositionInch=%d, m_ImageWidthInch=%d, "
-                    "m_ImageLengthInch=%d", pixels(0, x), pixels(1, y), pixels(2, x), pixels(3, y));
+                    "m_ImageLengthInch=%d",
+                    pixels(0, x), pixels(1, y), pixels(2, x), pixels(3, y));
 }
 
 void SDK_DRIVERC::ApplyDetectedArea() {

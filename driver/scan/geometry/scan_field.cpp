@@ -11,11 +11,17 @@ bool IsSideways(int degrees) { return degrees == 90 || degrees == 270; }
 
 void LogTerritory(const ImageTerritoryInfo& t) {
     if (!IsDriverLogOn()) return;
-    const struct { const char* name; int value; } fields[] = {
-        {"ImageXPositionPLUS", t.ImageXPositionPLUS}, {"ImageYPositionPLUS", t.ImageYPositionPLUS},
-        {"ImageWidthPLUS", t.ImageWidthPLUS}, {"ImageLengthPLUS", t.ImageLengthPLUS},
-        {"TrueImageXPositionPLUS", t.TrueImageXPositionPLUS}, {"TrueImageYPositionPLUS", t.TrueImageYPositionPLUS},
-        {"TrueImageWidthPLUS", t.TrueImageWidthPLUS}, {"TrueImageLengthPLUS", t.TrueImageLengthPLUS}};
+    const struct {
+        const char* name;
+        int value;
+    } fields[] = {{"ImageXPositionPLUS", t.ImageXPositionPLUS},
+                  {"ImageYPositionPLUS", t.ImageYPositionPLUS},
+                  {"ImageWidthPLUS", t.ImageWidthPLUS},
+                  {"ImageLengthPLUS", t.ImageLengthPLUS},
+                  {"TrueImageXPositionPLUS", t.TrueImageXPositionPLUS},
+                  {"TrueImageYPositionPLUS", t.TrueImageYPositionPLUS},
+                  {"TrueImageWidthPLUS", t.TrueImageWidthPLUS},
+                  {"TrueImageLengthPLUS", t.TrueImageLengthPLUS}};
     for (const auto& [name, value] : fields) WriteDriverLogF("  %s = %d", name, value);
 }
 
@@ -60,14 +66,16 @@ ImageTerritoryInfo TerritoryAtSecond(SDK_DRIVERC& driver, const PaperPixels& pap
     ImageTerritoryInfo t = driver.ImageTerritoryPLUS_Margin(
         {there(paper.OutWidth), there(paper.OutLength), there(paper.FeedWidth), there(paper.FeedLength)}, marginMm,
         resolution2, 0, asFed);
-    for (int* value : {&t.ImageXPositionPLUS, &t.ImageYPositionPLUS, &t.ImageWidthPLUS, &t.ImageLengthPLUS,
-                        &t.TrueImageXPositionPLUS, &t.TrueImageYPositionPLUS, &t.TrueImageWidthPLUS,
-                        &t.TrueImageLengthPLUS})
+    for (int* value :
+         {&t.ImageXPositionPLUS, &t.ImageYPositionPLUS, &t.ImageWidthPLUS, &t.ImageLengthPLUS,
+          &t.TrueImageXPositionPLUS, &t.TrueImageYPositionPLUS, &t.TrueImageWidthPLUS, &t.TrueImageLengthPLUS})
         *value = ToPixels({*value, resolution2}, r);
     return t;
 }
 
-struct TerritoryLimits { RECT image, scanned; };
+struct TerritoryLimits {
+    RECT image, scanned;
+};
 
 // As far as the sheet reaches that the scanner has measured
 TerritoryLimits MeasuredLimits(SDK_DRIVERC& driver, const Rational& r, int rotation, bool sideways) {
@@ -118,8 +126,9 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
     const bool sideways = !asFed && IsSideways(rotation);
     const int margin = Millimetres(marginMm, r);
     RECT image = Grown(AreaAt(t.ImageXPositionPLUS, t.ImageYPositionPLUS, t.ImageWidthPLUS, t.ImageLengthPLUS), margin);
-    RECT scanned = Grown(AreaAt(t.TrueImageXPositionPLUS, t.TrueImageYPositionPLUS, t.TrueImageWidthPLUS,
-                                t.TrueImageLengthPLUS), margin);
+    RECT scanned =
+        Grown(AreaAt(t.TrueImageXPositionPLUS, t.TrueImageYPositionPLUS, t.TrueImageWidthPLUS, t.TrueImageLengthPLUS),
+              margin);
     const TerritoryLimits limits = isMeasured ? MeasuredLimits(*this, r, rotation, sideways)
                                               : ScannerLimits(*this, r, t.TrueImageXPositionPLUS, sideways);
     if (IsDriverLogOn()) {
@@ -136,8 +145,8 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
     else
         image.right = std::min(image.right, image.left + scannedWidth);
 
-    t = {image.left, image.top, image.right - image.left, image.bottom - image.top,
-         scanned.left, scanned.top, scannedWidth, scanned.bottom - scanned.top};
+    t = {image.left,  image.top,    image.right - image.left,    image.bottom - image.top, scanned.left,
+         scanned.top, scannedWidth, scanned.bottom - scanned.top};
     if (isMeasured) SetImageSize(t, sideways);
     WriteDriverLogF("ImageTerritoryPLUS_Margin @ %d dpi", r.IntegerPart());
     LogTerritory(t);
@@ -149,7 +158,9 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
 namespace {
 constexpr int FieldWidth = 7200; // at the basic resolution
 
-struct Field { int x, y, width, length, margin; };
+struct Field {
+    int x, y, width, length, margin;
+};
 
 // scale: what the margin and the limits of the image measure on this field
 Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, const WindowPixels& window, int resolution,
@@ -161,7 +172,7 @@ Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, const WindowPix
     const bool isTurned = driver.IsPageRotationOn();
     const int fullWidth = ToPixels({FieldWidth, driver.Inquiry().GetBasicX()}, r);
     int mostWidth = (driver.m_MaxWidth * scale * r).IntegerPart(),
-         mostLength = (driver.m_MaxLength * scale * r).IntegerPart();
+        mostLength = (driver.m_MaxLength * scale * r).IntegerPart();
     if (isTurned && driver.ScanOrientation % 2 != 0) std::swap(mostWidth, mostLength);
     const auto limited = [&](int size, int most, const Rational& leastInches, int leastPixels) {
         return std::max({std::min(size + 2 * margin, most), ToPixels(leastInches, r), leastPixels});
@@ -173,7 +184,7 @@ Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, const WindowPix
 } // namespace
 
 int SDK_DRIVERC::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
-                                    int resolution, bool, int resolution2) {
+                                   int resolution, bool, int resolution2) {
     const Field field = FieldAround(*this, paper, window, resolution, resolution2, 1);
     territory.ImageXPositionPLUS = field.x;
     territory.ImageYPositionPLUS = field.y;
@@ -183,7 +194,7 @@ int SDK_DRIVERC::GetScanImageField(ImageTerritoryInfo& territory, const PaperPix
 }
 
 int SDK_DRIVERC::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
-                                   int resolution, bool, int resolution2) {
+                                  int resolution, bool, int resolution2) {
     const Field field = FieldAround(*this, paper, window, resolution, resolution2, PageSize.PageToPaper(1));
     territory.TrueImageXPositionPLUS = std::max(field.x, 0);
     territory.TrueImageYPositionPLUS = std::max(field.y, 0);

@@ -1,7 +1,7 @@
 // Where windows and paper lie
 #pragma once
-#include "driver/scan/page_sides.h"
 #include "driver/scan/geometry/geometry_records.h"
+#include "driver/scan/page_sides.h"
 #include "platform/windows.h"
 
 struct WindowFormat { // what the scanner sends

@@ -93,11 +93,21 @@ HEAVYIMAGEINFO SDK_DRIVERC::MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, con
 
 void SDK_DRIVERC::DumpHeavyImageInfo(const HEAVYIMAGEINFO& info) {
     const AreaPixels area = info.Area.value_or(AreaPixels());
-    const struct { const char* name; int value; } fields[] = {
-        {"lXpos", area.X}, {"lYpos", area.Y}, {"lWidth", area.Width}, {"lHeight", area.Length}, {"lBps", info.lBps},
-        {"lSpp", info.lSpp}, {"lXResolution", info.lXResolution}, {"lYResolution", info.lYResolution},
-        {"lDither", info.Dither.value_or(0)}, {"lDropOutFront", info.DropOutFront.value_or(0)},
-        {"lDropOutBack", info.DropOutBack.value_or(0)}, {"lColorEmphasisFront", info.ColorEmphasisFront.value_or(0)},
-        {"lColorEmphasisBack", info.ColorEmphasisBack.value_or(0)}};
+    const struct {
+        const char* name;
+        int value;
+    } fields[] = {{"lXpos", area.X},
+                  {"lYpos", area.Y},
+                  {"lWidth", area.Width},
+                  {"lHeight", area.Length},
+                  {"lBps", info.lBps},
+                  {"lSpp", info.lSpp},
+                  {"lXResolution", info.lXResolution},
+                  {"lYResolution", info.lYResolution},
+                  {"lDither", info.Dither.value_or(0)},
+                  {"lDropOutFront", info.DropOutFront.value_or(0)},
+                  {"lDropOutBack", info.DropOutBack.value_or(0)},
+                  {"lColorEmphasisFront", info.ColorEmphasisFront.value_or(0)},
+                  {"lColorEmphasisBack", info.ColorEmphasisBack.value_or(0)}};
     for (const auto& [name, value] : fields) WriteDriverLogF("lpHeavyImage->%s = %d", name, value);
 }
