@@ -33,8 +33,10 @@ class SmallScans : public ScanningHost {
 public:
     explicit SmallScans(bool ahead) {
         SetResolution(100);
-        const std::pair<int, int> settings[] = {{277, 1}, {258, 8}, {1300, 4}, {256, 104}, {257, 50}, {1293, ahead}};
-        for (const auto& [id, value] : settings) Set(id, value);
+        const std::pair<const char*, int> settings[] = {{"SamplesPerPixel", 1}, {"BitsPerSample", 8},
+                                                        {"ScanType", 4},        {"ImageWidth", 104},
+                                                        {"ImageLength", 50},    {"ScanAhead", ahead}};
+        for (const auto& [name, value] : settings) Set(name, value);
         platform::FreezeClock();
     }
     ~SmallScans() {
@@ -73,7 +75,7 @@ public:
         while (AskForPaper() == ScanningHost::Paper) {
             for (const int message : {0x511, 0x512, 0x513, 0x603})
                 if (happened || Send(message, 0, &level) < 0) return;
-            while (!happened && Send(0x602, sizeof block, block) >= 0) {
+            while (!happened && Send(Message::Data, sizeof block, block) >= 0) {
             }
             if (happened) return;
             ClosePage();
@@ -170,7 +172,7 @@ TEST(HungCommands, AreGivenUp) {
         for (const bool answersAbort : {true, false}) {
             platform::HangCommand(name, !answersAbort);
             const ScanResult result = host.Scan();
-            EXPECT_TRUE(result.error == TimeOut || (result == Complete && MayFail(name))) << name;
+            EXPECT_TRUE(result.error == PixError::TimedOut || (result == Complete && MayFail(name))) << name;
             EXPECT_EQ(host.Scan(), Complete) << name;
             platform::FinishHungCommands();
         }
