@@ -1,6 +1,7 @@
 #include "driver/FilterProcess/barcode/barcode_info.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "KorClassLib/millimetres.h"
 #include <algorithm>
 
 DETECT_BARCODE_INFO::~DETECT_BARCODE_INFO() {
@@ -82,7 +83,7 @@ std::unique_ptr<DETECT_BARCODE_INFO> SDK_DRIVERC::BuildBarcodeInfo() {
     info->dwOrientation = BarSearchOrientationEx.Read(0);
     if (BarSearchArea == 1) {
         const auto pixels = [](LongTag& millimetres, RationalTag& resolution) {
-            return millimetres * resolution.GetRational(0).IntegerPart() * 10 / 254;
+            return PixelsFromMillimetres(millimetres, resolution.GetRational(0).IntegerPart());
         };
         info->dwFlags |= 2;
         info->rcSearchArea = {pixels(BarSearchX, XResolution), pixels(BarSearchY, YResolution),
