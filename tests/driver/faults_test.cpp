@@ -73,7 +73,7 @@ public:
         ModuleRecord level{};
         char block[1000];
         while (AskForPaper() == ScanningHost::Paper) {
-            for (const int message : {0x511, 0x512, 0x513, 0x603})
+            for (const Message message : {Message::NewStack, Message::NewPage, Message::NewZone, Message::ForwardTags})
                 if (happened || Send(message, 0, &level) < 0) return;
             while (!happened && Send(Message::Data, sizeof block, block) >= 0) {
             }
