@@ -16,6 +16,8 @@ constexpr int Software = -4433, NoMemory = -4500, Parameter = -4501, NoSuchTag =
               Cancelled = -4526, DriverBusy = -4539, CancelledAtPanel = -4701, NoLibrary = -4702,
               IllegalLibrary = -4703, NoScanner = -4536,
               PipeMode = -4587; // the pipe may only ask who the driver is
+// To the panel on the screen
+constexpr int NotSupported = -4403, EmptyImage = -4463, NotStarted = -4519, Refused = -4542;
 // Of files
 constexpr int NoFile = -4510, CannotWrite = -4512, CannotOpen = -4515, CannotSeek = -4517, CannotRead = -4546,
               PastEnd = -4705;

@@ -2,6 +2,7 @@
 #include "driver/driver_list.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/text_helpers.h"
 #include "KorClassLib/scoped_value.h"
 #include "KorClassLib/shared_library.h"
@@ -149,7 +150,7 @@ void SDK_DRIVERC::StartDriver() {
         SDKDriverBaseC::StartDriver();
         WindowIndexedTags.BuildTagList();
     }
-    SendSettingsToPanel(0, 7);
+    SendSettingsToPanel(TagId::All, PanelField::All & ~PanelField::Range);
 
     TakeBusyMutexes();
     try {
@@ -185,7 +186,7 @@ void SDK_DRIVERC::PrepareDriver() {
     UserPreference.Open();
     m_bEnding = false;
 
-    CreateScanPanel(0);
+    CreateScanPanel();
     WriteDriverLog("StartDriver m_bUseAdditionalFilterThread = true");
     m_bUseAdditionalFilterThread = true;
 

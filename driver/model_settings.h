@@ -84,7 +84,7 @@ struct ModelSettings {
 
     // panel and host
     std::atomic<int> m_lPanelUpdateEnabled = 1;
-    unsigned m_dwPanelFlags = 0;                                                       // 26
+    unsigned m_dwPanelFlags = 0;                                                       // PanelFlag
     bool m_bPanelBrightness = true, m_bPanelBrightnessPerSide = false;                 // true, true
     bool m_bNoPanelChoice = false;                                                     // true
     bool m_bPanelTypeNormal = true, m_bPanelTypeSimple = false;                        // false, false

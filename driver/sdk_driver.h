@@ -359,12 +359,11 @@ public:
     void MirrorDetectedArea(); // a size found on one side
 
     // driver/panel/scan_panel.cpp
-    bool CreateScanPanel(int state); // true: a panel exists
+    bool CreateScanPanel(PanelPhase phase = PanelPhase::None); // true: a panel exists
     bool DestroyScanPanel();
     int ShowScanPanel(int showCommand, bool place);
-    void SendSettingsToPanel(int tagId, int flags = 23); // 0: all tags
-    void SyncTagValueSets(SDKTagBaseC& tag);             // live values and scan copy alike
-    int WaitOnPanel(int interval);                       // PanelStatus bits
+    void SendSettingsToPanel(int tagId, unsigned fields = PanelField::All); // or TagId::All
+    int WaitOnPanel(int interval);                                          // PanelStatus bits
 
     // driver/scsi/panel_commands.cpp
     virtual PanelReadRecord GetReadPanel();                              // sets the key flags

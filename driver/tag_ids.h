@@ -4,14 +4,17 @@
 
 namespace TagId {
 enum : int {
+    All = 0, // where one setting or all are meant
     PageSize = 1294,
     EndorserString = 1411,
     EndorserIncStart = 1412,
     WindowCountBack = 1707,
     WindowCountFront = 1708,
     LastPageSide = 1791,
+    PreScan = 1807,
     ScannerPanelCounter = 1846,
     ScannerTotalCounter = 1847,
+    ScanSide = 2122,
     LastPageEndorser = 5086,
     EndorserIncStart2 = 5332,
     TwainScanMode = 5363,

@@ -48,7 +48,7 @@ void SetImprinterOffer(ModelSettings& model) {
 }
 
 void SetPanelOffer(ModelSettings& model) {
-    model.m_dwPanelFlags = 26;
+    model.m_dwPanelFlags = PanelFlag::NoChanges | PanelFlag::NoSettings | PanelFlag::KeysOnScanner;
     model.m_bNoPanelChoice = true;
     model.m_bPanelTypeNormal = model.m_bPanelModeAuto = model.m_bPanelModeAlways = false;
     model.m_ScannerPanelCounterRange.supported = true;

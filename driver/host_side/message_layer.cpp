@@ -100,7 +100,7 @@ Then DropPagesAhead(HostCall& call) {
         WriteDriverLog("m_pKorPanel->SetBatchSep");
         driver.m_pKorPanel->SetBatchSep(0);
         WriteDriverLog("m_pKorPanel->SetState");
-        driver.m_pKorPanel->SetState(1, true);
+        driver.m_pKorPanel->SetState(PanelPhase::Idle, true);
     }
     if (driver.IsTwainHost()) {
         driver.m_bNewStackPending = false;
@@ -382,7 +382,7 @@ void AfterData(HostCall& call, int code) {
 void AfterPaperQuestion(HostCall& call, int code) {
     constexpr int NoPage = 1;
     Driver& driver = call.driver;
-    driver.CreateScanPanel(0);
+    driver.CreateScanPanel();
     const bool noPage = code == 0 && call.Answer() == NoPage;
     if (code == 0 && !noPage) return;
     driver.m_lBatchStartTime = 0;

@@ -1,6 +1,7 @@
 // Settings files: where they lie, how texts are kept in them, and what a restored setting brings about
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/shared_library.h"
 #include "sdklib/tags/tag_scopes.h"
@@ -87,7 +88,7 @@ static void SetRestored(SDK_DRIVERC& driver, const std::string& name, const std:
 
 // What a setting brought about while only half of the file was read is done again.
 static void SettleRestored(SDK_DRIVERC& driver) {
-    driver.SendSettingsToPanel(0);
+    driver.SendSettingsToPanel(TagId::All);
     const int rotation = driver.TagRotationPage;
     driver.PanelMode.ApplyPanelSetting();
     driver.XResolution.UpdateAxisLengths();

@@ -1,5 +1,6 @@
 // Stop requests from the panels, and small options of the driver
 #include "driver/log/driver_log.h"
+#include "driver/panel/scan_panel.h"
 #include "driver/sdk_driver.h"
 #include "sdklib/setscan_ini.h"
 
@@ -7,7 +8,7 @@
 
 // A stop key counts at once while sheets are scanned ahead, and before a sheet is fed; else at the next check.
 void SDK_DRIVERC::CheckPanelStop(int reason) {
-    if (m_pKorPanel && (m_pKorPanel->GetState(1) & PanelStop)) m_bPanelStopPending = true;
+    if (m_pKorPanel && (m_pKorPanel->GetButtons() & PanelStop)) m_bPanelStopPending = true;
     const int status = GetScannerStatus();
     if (status & PanelStart) m_bStartKeyPressed = true;
     if (status & PanelStop) m_bPanelStopPending = true;
@@ -48,11 +49,8 @@ void SDK_DRIVERC::ScanCancelCommon() {
     }
     WriteDriverLog("ScanCancelCommon InitializeVariable");
     InitializeVariable();
-    if (m_pKorPanel) {
-        m_pKorPanel->SetBatchSep(0);
-        m_pKorPanel->SetState(1, false);
-        SendSettingsToPanel(0, 4);
-    }
+    if (m_pKorPanel) m_pKorPanel->SetBatchSep(0);
+    ShowPhase(*this, PanelPhase::Idle);
     WriteDriverLog("ScanCancelCommon End");
 }
 

@@ -1,5 +1,6 @@
 // A batch of sheets from its start to its end, and what a cancel by the host does to it
 #include "driver/log/driver_log.h"
+#include "driver/panel/scan_panel.h"
 #include "driver/scsi/command_statistics.h"
 #include "driver/scsi/scsi_request.h"
 #include "driver/sdk_driver.h"
@@ -44,7 +45,7 @@ void SDK_DRIVERC::StartBatch(int) {
     ExchangePanelValue(0);
 
     CheckElapsedTime(BatchStart);
-    CreateScanPanel(2);
+    CreateScanPanel(PanelPhase::Prescanned);
     if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
     m_lDetectJobSepMode = DetectJobSep;
     BuildBatchScanSize();
@@ -130,10 +131,7 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     if (m_pKorPanel) m_pKorPanel->SetBatchSep(0);
     tryTo("InitializeScanner", [this] { InitializeScanner(); });
     if (std::exchange(m_bStopBatchSent, false)) DataErase(BothSidesOfSheet);
-    if (m_pKorPanel) {
-        m_pKorPanel->SetState(1, false);
-        SendSettingsToPanel(0, 4);
-    }
+    ShowPhase(*this, PanelPhase::Idle);
     if (m_lLastScanError == PixError::NoPage) tryTo("GetReadPanel", [this] { ClearKeysPressed(); });
     m_NoPageTimer.Stop();
     m_ManualFeedPanelWait.ClearTimer();

@@ -27,7 +27,7 @@ bool SDK_DRIVERC::CheckBatchSepRequest(int* panelBits) {
         return isAllowed;
     }
     int bits = panelBits ? *panelBits : 0;
-    if (m_pKorPanel) bits |= m_pKorPanel->GetState(0);
+    if (m_pKorPanel) bits |= m_pKorPanel->GetState();
     const bool isAsked = bits & PanelSeparation;
     if (isAsked) {
         if (m_pKorPanel) m_pKorPanel->SetBatchSep(0);

@@ -111,7 +111,7 @@ int SDK_DRIVERC::WaitForPaper(int interval) {
     const bool mayBeginJob = !isOnlyPage && DetectJobSep != 0 && TagBatchPartition == AtPanel;
     m_pKorPanel->SetPaperWait(mayBeginJob);
     const int keys = WaitOnPanel(interval);
-    m_pKorPanel->SetPaperWait(0);
+    m_pKorPanel->SetPaperWait(false);
     return keys;
 }
 

@@ -1,5 +1,6 @@
 // The way of a sheet from the feeder to its scan, and what follows when there is none
 #include "driver/log/driver_log.h"
+#include "driver/panel/scan_panel.h"
 #include "driver/sdk_driver.h"
 
 namespace {
@@ -64,10 +65,7 @@ void SDK_DRIVERC::CheckStopKey() {
 
 void SDK_DRIVERC::PreparePage(int procCode) {
     RefreshSide();
-    if (m_pKorPanel) {
-        m_pKorPanel->SetState(2, false);
-        SendSettingsToPanel(0, 4);
-    }
+    ShowPhase(*this, PanelPhase::Prescanned);
     if (procCode != PaperQuestion) RestoreScanArea(Window);
     PreScanFunction(procCode);
     PrepareBlankSkip(procCode);

@@ -1,5 +1,6 @@
 // The steps that the page loop calls for each page, and the host's question for paper
 #include "driver/log/driver_log.h"
+#include "driver/panel/scan_panel.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "KorClassLib/scoped_value.h"
@@ -82,7 +83,7 @@ bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
 
     m_lDetectJobSepMode = DetectJobSep;
     CheckElapsedTime(PaperQuestion);
-    CreateScanPanel(0);
+    CreateScanPanel();
     if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
     BuildBatchScanSize();
     if (m_pKorPanel && ManualFeedEx != 0 && PanelMode != 0) ShowScanPanel(SW_SHOWNA, false);
@@ -100,11 +101,8 @@ bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
 }
 
 void SDK_DRIVERC::AbandonLoadedPage() {
-    if (m_pKorPanel) {
-        m_pKorPanel->SetBatchSep(0);
-        m_pKorPanel->SetState(1, false);
-        SendSettingsToPanel(0, 4);
-    }
+    if (m_pKorPanel) m_pKorPanel->SetBatchSep(0);
+    ShowPhase(*this, PanelPhase::Idle);
     try {
         InitializeScanner();
     } catch (int) { // the host learns why there is no page, not what came after it
@@ -179,7 +177,7 @@ void SDK_DRIVERC::ScanPageStartProc(int flags) {
 
 void SDK_DRIVERC::PreScanPageStart(int flags) {
     WriteDriverLog("PreScanPageStart START");
-    CreateScanPanel(0);
+    CreateScanPanel();
     m_lStepArgument = flags;
     m_bBatchSepRequested = m_bTwainExecBatchSep = m_bTwainPageEndDone = false;
     WriteDriverLog("PreScanPageStart END");

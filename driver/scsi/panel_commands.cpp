@@ -211,14 +211,15 @@ int SDK_DRIVERC::ExchangePanelValue(int startLed) {
 
 // ---- The start button on the screen ----
 
+static constexpr int IdleColour = 1, WaitingColour = 2;
+
 int SDK_DRIVERC::GetStartButtonColor() {
-    constexpr int WaitsForButton = 4;
     if (PanelMode == 0 || !m_pKorPanel) return 0;
-    return m_pKorPanel->GetState(0) & WaitsForButton ? 2 : 1;
+    return m_pKorPanel->GetPhase() == PanelPhase::WaitsForStart ? WaitingColour : IdleColour;
 }
 
 void SDK_DRIVERC::SetStartButtonColor(int colour) {
     if (PanelMode == 0 || !m_pKorPanel) return;
-    if (colour == 1) m_pKorPanel->SetState(1, false);
-    if (colour == 2) m_pKorPanel->SetState(4, false);
+    if (colour == IdleColour) m_pKorPanel->SetState(PanelPhase::Idle, false);
+    if (colour == WaitingColour) m_pKorPanel->SetState(PanelPhase::WaitsForStart, false);
 }

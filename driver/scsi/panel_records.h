@@ -1,5 +1,6 @@
 // The operator panel on the scanner, as it is read and written
 #pragma once
+#include "platform/makers/korpanel_values.h"
 
 struct PanelReadRecord {
     int StartKey = 0, StopKey = 0, AE = 0, NPNegative = 0, NPPositive = 0, NPAuto = 0;
@@ -14,8 +15,6 @@ struct OperationPanelRecord {
     int PanelCounter = 0, StartLED = 0, StartKey = 0, StopKey = 0, NewFileKey = 0, CountOnlyKey = 0, MFKey = 0;
 };
 static_assert(sizeof(OperationPanelRecord) == 28);
-
-enum PanelStatus : int { PanelStart = 0x10000, PanelStop = 0x20000, PanelSeparation = 0x40000 };
 
 // The panel as last read; fresh for a second
 class PanelReadCache {

@@ -68,7 +68,7 @@ static Row<int> Option(const char* name, int id, Cell<bool> enabled, int usual =
             .id = id,
             .saved = true,
             .enabled = enabled,
-            .panel = Panel::OffIn248,
+            .panel = Panel::OffUnlessIdle,
             .choice = OnOff(usual),
             .disabled = disabled,
             .notify = true};
@@ -111,7 +111,7 @@ template <auto extent> static Row<int> AreaStart(const char* name, int id) {
             .id = id,
             .saved = true,
             .enabled = Reads<&Driver::BarSearchArea, 1>,
-            .panel = Panel::OffIn248,
+            .panel = Panel::OffUnlessIdle,
             .choice = [](Driver& d) { return Range(0, PageMillimetres<extent>(d) - 1, 1, 0); },
             .notify = true};
 }
@@ -120,7 +120,7 @@ template <auto extent, auto start> static Row<int> AreaEnd(const char* name, int
             .id = id,
             .saved = true,
             .enabled = Reads<&Driver::BarSearchArea, 1>,
-            .panel = Panel::OffIn248,
+            .panel = Panel::OffUnlessIdle,
             .choice =
                 [](Driver& d) {
                     const int end = PageMillimetres<extent>(d);
@@ -134,7 +134,7 @@ template <auto extent, auto start> static Row<int> AreaEnd(const char* name, int
 BarcodeTags::BarcodeTags(Driver& driver) :
     BarcodeEnable(driver, {
         .name    = "BarcodeEnable", .id = 1691, .saved = true,
-        .enabled = &Driver::m_bBarcodeReaderAvailable, .panel = Panel::OffIn248,
+        .enabled = &Driver::m_bBarcodeReaderAvailable, .panel = Panel::OffUnlessIdle,
         .choice  = OnOff(),
         .notify  = true,
         .twain   = 0x1137 }),
@@ -199,13 +199,13 @@ BarcodeTags::BarcodeTags(Driver& driver) :
 
     BarCodabarMethod(driver, {
         .name    = "BarCodabarMethod", .id = 5354, .saved = true,
-        .enabled = IsOn<&Driver::BarChecksumCodabar>, .panel = Panel::OffIn248,
+        .enabled = IsOn<&Driver::BarChecksumCodabar>, .panel = Panel::OffUnlessIdle,
         .choice  = OnOff(), .texts = {{0, "Modulus 16"}, {1, "7DR"}},
         .notify  = true }),
 
     BarSearchOrientation(driver, {
         .name    = "BarSearchOrientation", .id = 1746, .saved = true,
-        .enabled = BarcodesOn, .panel = Panel::OffIn248,
+        .enabled = BarcodesOn, .panel = Panel::OffUnlessIdle,
         .choice  = List({1, 2}),
         .notify  = true }),
 
@@ -227,7 +227,7 @@ BarcodeTags::BarcodeTags(Driver& driver) :
 
     BarSearchCount(driver, {
         .name    = "BarSearchCount", .id = 1695, .saved = true,
-        .enabled = BarcodesOn, .panel = Panel::OffIn248,
+        .enabled = BarcodesOn, .panel = Panel::OffUnlessIdle,
         .choice  = Range(1, 4, 1, 4),
         .notify  = true }),
 

@@ -1,6 +1,7 @@
 // Brightness, contrast, preview and timing
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "platform/module_exports.h"
 #include "sdklib/localisation.h"
@@ -56,7 +57,7 @@ static void SetBrightnessManual(LongTag& tag, int index, const int& value) {
     tag.Store(index, level);
     ShowOnSide(d.BrightnessManualFront, d.BrightnessManualBack, index, level);
     WriteDriverLogF("BrightnessManual.SetLong(%d) END", level);
-    if (d.m_pKorPanel) WriteDriverLogF("state %08x", d.m_pKorPanel->GetState(0));
+    if (d.m_pKorPanel) WriteDriverLogF("state %08x", d.m_pKorPanel->GetState());
 }
 
 static bool IsContrastManual(Driver& d) {
@@ -98,22 +99,23 @@ static void SetYieldProc(LongTag& tag, int index, const int& value) {
 BrightnessTags::BrightnessTags(Driver& driver) :
     BrightnessAuto(driver, {
         .name    = "BrightnessAuto", .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
-        .enabled = IsBrightnessAutoOffered, .panel = Panel::OffIn28,
+        .enabled = IsBrightnessAutoOffered, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = BrightnessAutoChoice,
         .read    = ReadInWindow<&Driver::BrightnessAutoBack>, .write = SetBrightnessAuto,
-        .notify  = true, .panelItems = {1282}, .after = SendBrightnessToPanel }),
+        .notify  = true, .panelItems = {TagId::Brightness}, .after = SendBrightnessToPanel }),
 
     BrightnessManual(driver, {
         .name    = "BrightnessManual", .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
-        .enabled = [](Driver& d) { return d.Gamma == 0 && d.BrightnessAuto != 1; }, .panel = Panel::OffIn28,
+        .enabled = [](Driver& d) { return d.Gamma == 0 && d.BrightnessAuto != 1; },
+        .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = [](Driver& d) { return Range(1, d.m_lBrightnessMax, 1, d.m_lBrightnessDefault); },
         .disabled = &Driver::m_lBrightnessDefault,
         .read    = ReadInWindow<&Driver::BrightnessManualBack>, .write = SetBrightnessManual,
-        .notify  = true, .panelItems = {1282}, .after = SendBrightnessToPanel }),
+        .notify  = true, .panelItems = {TagId::Brightness}, .after = SendBrightnessToPanel }),
 
     Brightness(driver, {
         .name    = "Brightness", .id = 1282, .sticky = false, .windows = Windows::EachIfSeveral,
-        .panel   = Panel::OffIn28,
+        .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = [](Driver& d) {
             return FoldedChoice(d.BrightnessAuto, d.BrightnessManual, BrightnessIsAuto, -2, d.m_lBrightnessMax); },
         .text    = [](Driver& d, int value) { return LevelText(d, value, BrightnessIsAuto); },
@@ -121,33 +123,34 @@ BrightnessTags::BrightnessTags(Driver& driver) :
         .read    = ReadBrightness,
         .write   = WriteFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>,
         .parts   = BrightnessParts,
-        .notify  = true, .panelItems = {1282} }),
+        .notify  = true, .panelItems = {TagId::Brightness} }),
 
     ContrastAuto(driver, {
         .name    = "ContrastAuto", .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
-        .enabled = [](Driver& d) { return d.m_bAutoContrast[d.GetImageKind()]; }, .panel = Panel::OffIn28,
+        .enabled = [](Driver& d) { return d.m_bAutoContrast[d.GetImageKind()]; },
+        .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = ContrastAutoChoice, .disabled = 1,
         .write   = SetContrast<&Driver::ContrastAutoUser>,
-        .notify  = true, .panelItems = {1281} }),
+        .notify  = true, .panelItems = {TagId::Contrast} }),
 
     ContrastManual(driver, {
         .name    = "ContrastManual", .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
-        .enabled = IsContrastManual, .panel = Panel::OffIn28,
+        .enabled = IsContrastManual, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = [](Driver& d) { return Range(1, d.m_lContrastMax, 1, MiddleContrast(d)); },
         .disabled = MiddleContrast,
         .write   = SetContrast<&Driver::ContrastManualUser>,
-        .notify  = true, .panelItems = {1281} }),
+        .notify  = true, .panelItems = {TagId::Contrast} }),
 
     Contrast(driver, {
         .name    = "Contrast", .id = 1281, .sticky = false, .windows = Windows::EachIfSeveral,
-        .panel   = Panel::OffIn28,
+        .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = [](Driver& d) {
             return FoldedChoice(d.ContrastAuto, d.ContrastManual, ContrastIsAuto, 1, d.m_lContrastMax); },
         .shown   = [](LongTag& tag, int index) { return LevelText(tag.driver, tag.GetLong(index), ContrastIsAuto); },
         .read    = ReadFolded<&Driver::ContrastAuto, &Driver::ContrastManual, ContrastIsAuto>,
         .write   = WriteFolded<&Driver::ContrastAuto, &Driver::ContrastManual, ContrastIsAuto>,
         .parts   = ContrastParts,
-        .notify  = true, .panelItems = {1281} }),
+        .notify  = true, .panelItems = {TagId::Contrast} }),
 
     PreviewResolution(driver, {
         .name    = "PreviewResolution", .id = 5373,

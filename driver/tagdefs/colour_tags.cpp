@@ -90,7 +90,7 @@ static void SetTransparency(LongTag& tag, int index, const int& value) {
 ColourTags::ColourTags(Driver& driver) :
     ColorEmphasis(driver, {
         .name    = "ColorEmphasis", .id = 1823, .saved = true, .windows = Windows::Each,
-        .enabled = [](Driver& d) { return Emphases(d).GetCount() > 1; }, .panel = Panel::OffIn248,
+        .enabled = [](Driver& d) { return Emphases(d).GetCount() > 1; }, .panel = Panel::OffUnlessIdle,
         .choice  = Emphases,
         .texts   = {{0, "None"}, {1, "Red Enhance"}, {2, "Green Enhance"}, {3, "Blue Enhance"}},
         .read    = ReadEmphasis,
@@ -102,7 +102,7 @@ ColourTags::ColourTags(Driver& driver) :
 
     DropOut(driver, {
         .name    = "DropOut", .id = 1410, .saved = true, .windows = Windows::Each,
-        .enabled = IsDropOutOffered, .panel = Panel::OffIn248,
+        .enabled = IsDropOutOffered, .panel = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return DropOuts(IsDropOutOffered(d)); }, .texts = dropOuts,
         .notify  = true,
         .twain   = 0x8008 }),

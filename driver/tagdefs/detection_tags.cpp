@@ -1,6 +1,7 @@
 // Counters, what the feeder looks for, deskew, and the limits of the feeder
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 
 // ---- TagBatchPartitionEx holds PatchcodeEnable above TagBatchPartition, TwainScanModeEx a mode for two switches
@@ -38,7 +39,7 @@ static void SetScanMode(LongTag& tag, int index, const int& mode) {
         tag.driver.ScanAhead.SetLong(index, mode == 1);
         tag.driver.TwainScanMode.SetLong(index, mode == 2);
     }
-    for (int item : sidesAtPanel) tag.driver.SendSettingsToPanel(item);
+    tag.driver.SendSettingsToPanel(TagId::ScanSide);
 }
 
 // ---- The side in work
@@ -155,7 +156,7 @@ DetectionTags::DetectionTags(Driver& driver) :
     DuplexOrientation(driver, {
         .name    = "DuplexOrientation", .id = 1843, .saved = true,
         .enabled = [](Driver& d) { return d.m_bDuplexOrientationSupported && d.RecognizeDirection == 0; },
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return List({1, 2}, d.m_lDuplexOrientationDefault); },
         .disabled = &Driver::m_lDuplexOrientationValue,
         .notify  = true,
@@ -186,7 +187,7 @@ DetectionTags::DetectionTags(Driver& driver) :
 
     AutoDeskew(driver, {
         .name    = "AutoDeskew", .id = 1110, .saved = true,
-        .enabled = &Driver::m_bAutoDeskewSupported, .panel = Panel::OffIn248,
+        .enabled = &Driver::m_bAutoDeskewSupported, .panel = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return OnOff(d.m_lAutoDeskewDefault); }, .disabled = &Driver::m_lAutoDeskewValue,
         .notify  = true,
         .twain   = 0x8056 }),

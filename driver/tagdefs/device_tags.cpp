@@ -1,6 +1,7 @@
 // The device, its windows and its paper source
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/localisation.h"
@@ -102,16 +103,16 @@ DeviceTags::DeviceTags(Driver& driver) :
 
     ScanType(driver, {
         .name    = "ScanType", .id = 1300, .saved = true,
-        .enabled = HasScanTypes, .panel = Panel::OffIn28,
+        .enabled = HasScanTypes, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = ScanTypes, .disabled = ScanTypeC::Feeder,
         .texts   = {{0, "Automatic"}, {1, "Transparency"}, {2, "Flatbed"}, {3, "Feeder"}, {4, "Duplex"},
                     {5, "Back then Front"}, {6, "Back Only"}},
         .parts   = [](Driver& d) { return std::vector<SDKTagBaseC*>{&d.DocumentPlace, &d.ScanningSide}; },
-        .notify  = true, .panelItems = sidesAtPanel }),
+        .notify  = true, .panelItems = {TagId::ScanSide} }),
 
     TwainScanMode(driver, {
         .name    = "TwainScanMode", .id = 5363, .saved = true,
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return d.IsNotTwain() ? Single(0) : OnOff(); },
         .disabled = [](Driver& d) -> int { return !d.IsNotTwain() && d.ScanType == ScanTypeC::Flatbed; },
         .texts   = {{0, "Batch"}, {1, "Page"}},
@@ -134,7 +135,7 @@ DeviceTags::DeviceTags(Driver& driver) :
 
     ScanAhead(driver, {
         .name    = "ScanAhead", .id = 1293, .saved = true,
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = OnOff(),
         .write   = SetScanAhead,
         .notify  = true }),
@@ -175,7 +176,7 @@ DeviceTags::DeviceTags(Driver& driver) :
 
     PageSize(driver, {
         .name    = "PageSize", .id = 1294, .saved = true, .sticky = false,
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .notify  = true })
 {}
 // clang-format on

@@ -60,7 +60,7 @@ static Row<int> Trigger(const char* name, int id, Choice (*choice)(Driver&)) {
             .id = id,
             .saved = true,
             .enabled = IsOn<&Driver::EndorserEnable>,
-            .panel = Panel::OffIn248,
+            .panel = Panel::OffUnlessIdle,
             .choice = choice,
             .disabled = NEVER,
             .texts = triggers,
@@ -99,7 +99,7 @@ EndorserTags::EndorserTags(Driver& driver) :
 
     EndorserAddonType(driver, {
         .name    = "EndorserAddonType", .id = 5326, .saved = true,
-        .enabled = Reads<&Driver::EndorserAddonEnable, 1>, .panel = Panel::OffIn248,
+        .enabled = Reads<&Driver::EndorserAddonEnable, 1>, .panel = Panel::OffUnlessIdle,
         .choice  = List({0, 1, 2}),
         .texts   = {{0, "Black on White"}, {1, "White on Black"}, {2, "Black or Image"}},
         .notify  = true }),
@@ -132,7 +132,7 @@ EndorserTags::EndorserTags(Driver& driver) :
 
     EndorserTiming(driver, {
         .name    = "EndorserTiming", .id = 5333, .saved = true,
-        .enabled = IsOn<&Driver::EndorserEnable>, .panel = Panel::OffIn248,
+        .enabled = IsOn<&Driver::EndorserEnable>, .panel = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return d.GetEndorserTimingChoice(); },
         .texts   = {{0, "Every Page"}, {1, "New File"}},
         .notify  = true }),
@@ -147,20 +147,20 @@ EndorserTags::EndorserTags(Driver& driver) :
     EndorserXOffset(driver, {
         .name    = "EndorserXOffset", .id = 5052, .saved = true,
         .enabled = [](Driver& d) { return d.m_EndorserXOffsetRange.supported && d.EndorserAddonEnable != 0; },
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return Range(d.m_EndorserXOffsetRange); },
         .notify  = true }),
 
     EndorserYOffset(driver, {
         .name    = "EndorserYOffset", .id = 1413, .saved = true,
         .enabled = [](Driver& d) { return d.m_EndorserYOffsetRange.supported && d.EndorserEnable != 0; },
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return Range(d.m_EndorserYOffsetRange); },
         .notify  = true }),
 
     EndorserOrientation(driver, {
         .name    = "EndorserOrientation", .id = 4199, .saved = true,
-        .enabled = IsOn<&Driver::EndorserEnable>, .panel = Panel::OffIn248,
+        .enabled = IsOn<&Driver::EndorserEnable>, .panel = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return d.GetEndorserOrientationChoice(); },
         .disabled = 1, .texts = quarterTurns,
         .notify  = true }),
@@ -188,7 +188,7 @@ EndorserTags::EndorserTags(Driver& driver) :
 
     EndorserBackSlashChar(driver, {
         .name    = "EndorserBackSlashChar", .id = 1838, .saved = true,
-        .enabled = &Driver::m_bEndorserBackSlashSupported, .panel = Panel::OffIn248,
+        .enabled = &Driver::m_bEndorserBackSlashSupported, .panel = Panel::OffUnlessIdle,
         .choice  = List({0, 1, 2}),
         .notify  = true }),
 

@@ -1,5 +1,6 @@
 // Where sheets come from, which sides are read, and what separates or skips them
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "driver/tagdefs/text_helpers.h"
 #include "sdklib/localisation.h"
@@ -22,7 +23,8 @@ static void SetJobSep(LongTag& tag, int index, const int& mode) {
     d.TagBatchPartitionEx = 0x10000; // patch codes separate, if nothing else does
 }
 static Choice BatchPartitions(Driver& d) {
-    const bool byPanel = d.m_bBatchPartitionPanel && (d.PanelMode.IsEnabled() || d.m_dwPanelFlags & 4);
+    const bool byPanel =
+        d.m_bBatchPartitionPanel && (d.PanelMode.IsEnabled() || d.m_dwPanelFlags & PanelFlag::NoWindow);
     const bool automatic = d.m_bBatchPartitionAuto && d.NotSeparateButton != 1 && d.DocumentPlace != FlatbedPlace;
     if (byPanel) return automatic ? List({0, 1, 2}) : List({0, 2});
     return automatic ? List({0, 1}) : Single(0);
@@ -239,9 +241,9 @@ FeedingTags::FeedingTags(Driver& driver) :
 
     DocumentPlace(driver, {
         .name    = "DocumentPlace", .saved = true,
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = DocumentPlaces, .texts = {{0, "Auto"}, {1, "Flatbed"}, {2, "Feeder"}},
-        .notify  = true, .panelItems = sidesAtPanel, .after = StoreScanType }),
+        .notify  = true, .panelItems = {TagId::ScanSide}, .after = StoreScanType }),
 
     TwainScanTypeAuto(driver, {
         .name    = "TwainScanTypeAuto", .id = 2175,
@@ -260,9 +262,9 @@ FeedingTags::FeedingTags(Driver& driver) :
 
     ScanningSide(driver, {
         .name    = "ScanningSide",
-        .enabled = HasSides, .panel = Panel::OffIn248,
+        .enabled = HasSides, .panel = Panel::OffUnlessIdle,
         .choice  = ScanningSides, .texts = {{0, "Simplex"}, {1, "Duplex"}},
-        .notify  = true, .panelItems = sidesAtPanel, .changed = StoreScanType }),
+        .notify  = true, .panelItems = {TagId::ScanSide}, .changed = StoreScanType }),
 
     ScanAheadEx(driver, {
         .name    = "ScanAheadEx",
@@ -270,7 +272,7 @@ FeedingTags::FeedingTags(Driver& driver) :
 
     ManualFeedEx(driver, {
         .name    = "ManualFeedEx", .id = 2140,
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = Feedings, .texts = feedings,
         .read    = ReadFeeding, .write = SetFeeding,
         .parts   = [](Driver& d) { return std::vector<SDKTagBaseC*>{&d.NotSeparateButton, &d.FeedOption}; },
@@ -295,9 +297,9 @@ FeedingTags::FeedingTags(Driver& driver) :
     TagBlankSkip(driver, {
         .name    = "TagBlankSkip", .id = 5440, .saved = true,
         .enabled = [](Driver& d) { return IsBlankSkipOffered(d) && !SidesScanDifferently(d); },
-        .panel   = Panel::OffIn28,
+        .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = OnOff(),
-        .notify  = true, .panelItems = sidesAtPanel,
+        .notify  = true, .panelItems = {TagId::ScanSide},
         .twain   = 0x8001 }),
 
     BlankSkipCompatible(driver, {
@@ -308,7 +310,7 @@ FeedingTags::FeedingTags(Driver& driver) :
 
     BlankSkipSlice(driver, {
         .name    = "BlankSkipSlice", .id = 5441, .saved = true,
-        .enabled = IsBlankSkipOffered, .panel = Panel::OffIn248,
+        .enabled = IsBlankSkipOffered, .panel = Panel::OffUnlessIdle,
         .choice  = Slices,
         .entered = [](RationalTag& tag, const std::string& text) { tag.SetRational(0, NumberFromText(text)); },
         .notify  = true,
@@ -320,37 +322,37 @@ FeedingTags::FeedingTags(Driver& driver) :
 
     ReverseScanType(driver, {
         .name    = "ReverseScanType", .id = 1797, .saved = true,
-        .enabled = &Driver::m_bReverseScanTypeSupported, .panel = Panel::OffIn28,
+        .enabled = &Driver::m_bReverseScanTypeSupported, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = [](Driver& d) { return Has(d, ModelFeature::BothSides) ? OnOff() : Single(0); },
-        .notify  = true, .panelItems = sidesAtPanel,
+        .notify  = true, .panelItems = {TagId::ScanSide},
         .twain   = 0x800E }),
 
     TagReadPage(driver, {
         .name    = "TagReadPage",
-        .enabled = Reads<&Driver::TwainScanMode, 0>, .panel = Panel::OffIn28,
+        .enabled = Reads<&Driver::TwainScanMode, 0>, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = ReadPages,
         .disabled = [](Driver& d) { return d.ReverseScanType != 0 ? 1 : 0; },
         .texts   = {{0, "Front"}, {1, "Back"}, {2, "Duplex(Front-Back)"}, {3, "Duplex(Back-Front)"},
                     {4, "BlankSkip(Front Only)"}, {5, "BlankSkip(Back Only)"}, {6, "BlankSkip(Front-Back)"},
                     {7, "BlankSkip(Back-Front)"}, {16, "Flatbed"}, {32, "Auto"}},
         .read    = ReadReadPage, .write = SetReadPage,
-        .panelItems = sidesAtPanel }),
+        .panelItems = {TagId::ScanSide} }),
 
     ScanSide(driver, {
         .name    = "ScanSide",
-        .enabled = Reads<&Driver::TwainScanMode, 0>, .panel = Panel::OffIn28,
+        .enabled = Reads<&Driver::TwainScanMode, 0>, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = ScanSides,
         .disabled = [](Driver& d) -> int {
             return HasFlatbedAndFeeder(d) ? AutomaticPlace : Has(d, ModelFeature::Flatbed) ? Flatbed : 0; },
         .texts   = {{0, "Simplex"}, {2, "Duplex"}, {4, "Skip blank page"}, {6, "Skip blank page"}, {8, "Folio"},
                     {16, "Flatbed"}, {32, "Auto"}},
         .read    = ReadScanSide, .write = SetScanSide,
-        .panelItems = sidesAtPanel }),
+        .panelItems = {TagId::ScanSide} }),
 
     TagScanWait(driver, {
         .name    = "TagScanWait", .id = 1792, .saved = true,
         .enabled = [](Driver& d) { return d.m_ScanWaitRange.supported && d.IsAutoFeedMode(); },
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return Range(d.m_ScanWaitRange); },
         .text    = [](Driver& d, int seconds) { return TranslateFormat(&d, "%d sec", int(seconds)); },
         .notify  = true,

@@ -1,5 +1,6 @@
 // Noise, edges, exposure and text enhancement
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/localisation.h"
 
@@ -32,7 +33,7 @@ static std::string ShowBrightnessInForce(LongTag& tag, int index) {
 }
 static void SendExposureToPanel(Driver& d) {
     if (!d.m_PanelExposureRange.supported) return;
-    if (d.m_pKorPanel && d.m_pKorPanel->GetState(0) & 1) d.UpdateControls(true);
+    if (d.m_pKorPanel && d.m_pKorPanel->GetPhase() == PanelPhase::Idle) d.UpdateControls(true);
     SendBrightnessToPanel(d);
 }
 
@@ -47,7 +48,7 @@ static void SetTextEnhanced(LongTag& tag, int index, const int& on) {
     Driver& d = tag.driver;
     tag.Store(index, on);
     if (!HasOwnTextSetting(d)) d.BrightnessAuto.SetLong(index, on);
-    for (int item : {1282, 1281}) d.SendSettingsToPanel(item);
+    for (int item : {TagId::Brightness, TagId::Contrast}) d.SendSettingsToPanel(item);
 }
 int TextEnhanceBrightnessC::GetSignedLevel() { return 50 - (GetLong(0) - 1) * 101 / 255; }
 
@@ -77,28 +78,28 @@ FilterTags::FilterTags(Driver& driver) :
 
     CropDetect(driver, {
         .name    = "CropDetect", .id = 1821, .saved = true,
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = List({0, 2}),
         .notify  = true,
         .twain   = 0x8025 }),
 
     CropMethod(driver, {
         .name    = "CropMethod", .id = 4194, .saved = true,
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = Single(0),
         .notify  = true,
         .twain   = 0x8026 }),
 
     EdgeEmphasis(driver, {
         .name    = "EdgeEmphasis", .id = 5141, .saved = true,
-        .enabled = [](Driver& d) { return d.m_EdgeEmphasisIntensityRange.supported; }, .panel = Panel::OffIn248,
+        .enabled = [](Driver& d) { return d.m_EdgeEmphasisIntensityRange.supported; }, .panel = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return OnOff(d.m_lEdgeEmphasisDefault); },
         .notify  = true,
         .twain   = 0x8011 }),
 
     EdgeEmphasisIntensity(driver, {
         .name    = "EdgeEmphasisIntensity", .id = 5142, .saved = true,
-        .enabled = Reads<&Driver::EdgeEmphasis, 1>, .panel = Panel::OffIn248,
+        .enabled = Reads<&Driver::EdgeEmphasis, 1>, .panel = Panel::OffUnlessIdle,
         .choice  = EdgeIntensities, .disabled = DefaultEdgeIntensity,
         .notify  = true,
         .twain   = 0x8009 }),
@@ -110,15 +111,15 @@ FilterTags::FilterTags(Driver& driver) :
 
     AEAdjustment(driver, {
         .name    = "AEAdjustment", .id = 5143, .saved = true,
-        .enabled = [](Driver& d) { return d.IsAutoBrightness(); }, .panel = Panel::OffIn28,
+        .enabled = [](Driver& d) { return d.IsAutoBrightness(); }, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = [](Driver& d) { return Range(d.m_AutoExposureRange); },
         .disabled = [](Driver& d) { return d.m_AutoExposureRange.defaultValue; },
-        .notify  = true, .panelItems = {1282}, .after = SendExposureToPanel,
+        .notify  = true, .panelItems = {TagId::Brightness}, .after = SendExposureToPanel,
         .twain   = 0x8014 }),
 
     BrightnessEx(driver, {
         .name    = "BrightnessEx",
-        .panel   = Panel::OffIn28,
+        .panel   = Panel::OffUnlessIdleOrWaiting,
         .shown   = ShowBrightnessInForce,
         .write   = SetBrightnessInForce,
         .mirrors = BrightnessInForce }),
@@ -140,7 +141,7 @@ FilterTags::FilterTags(Driver& driver) :
 
     FilterEnhancedColor(driver, {
         .name    = "FilterEnhancedColor", .id = 1828, .saved = true,
-        .enabled = IsSmoothingOffered, .panel = Panel::OffIn248,
+        .enabled = IsSmoothingOffered, .panel = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return OnOff(d.m_SmoothingColorRange.defaultValue); },
         .disabled = [](Driver& d) { return d.m_SmoothingColorRange.disabledValue; },
         .notify  = true,
@@ -149,7 +150,7 @@ FilterTags::FilterTags(Driver& driver) :
     FilterEnhancedColorInternal(driver, {
         .name    = "FilterEnhancedColorInternal",
         .enabled = [](Driver& d) { return IsSmoothingOffered(d) && d.XResolution.Dpi() < 600; },
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .mirrors = [](Driver& d) -> LongTag& { return d.FilterEnhancedColor; } }),
 
     FilterIncreaseThinLine(driver, SavedSwitch("FilterIncreaseThinLine", 5146, &Driver::m_bIncreaseThinLineSupported,
@@ -157,9 +158,9 @@ FilterTags::FilterTags(Driver& driver) :
 
     TextEnhanceBrightness(driver, {
         .name    = "TextEnhanceBrightness", .id = 1850, .saved = true,
-        .enabled = IsOn<&Driver::FilterTextEnhanced>, .panel = Panel::OffIn28,
+        .enabled = IsOn<&Driver::FilterTextEnhanced>, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = Range(1, 255, 1, 128), .disabled = 128,
-        .notify  = true, .panelItems = {1282},
+        .notify  = true, .panelItems = {TagId::Brightness},
         .twain   = 0x8057 }),
 
     FilterAsc(driver, {
@@ -173,10 +174,10 @@ FilterTags::FilterTags(Driver& driver) :
     FilterAscBrightness(driver, {
         .name    = "FilterAscBrightness", .id = 1851,
         .saved   = [](Driver& d) { return d.m_FilterAscBrightnessRange.supported; }, .windows = Windows::EachIfSeveral,
-        .enabled = EnabledAs<&Driver::FilterAsc>, .panel = Panel::OffIn28,
+        .enabled = EnabledAs<&Driver::FilterAsc>, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = [](Driver& d) { return Range(d.m_FilterAscBrightnessRange); },
         .disabled = [](Driver& d) { return d.m_FilterAscBrightnessRange.disabledValue; },
-        .notify  = true, .panelItems = {1282},
+        .notify  = true, .panelItems = {TagId::Brightness},
         .twain   = 0x8059 })
 {}
 // clang-format on

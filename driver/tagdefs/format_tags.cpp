@@ -1,5 +1,6 @@
 // The form of the image data
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/localisation.h"
 
@@ -174,17 +175,17 @@ FormatTags::FormatTags(Driver& driver) :
 
     SamplesPerPixel(driver, {
         .name    = "SamplesPerPixel", .id = 277, .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
-        .panel   = Panel::OffIn28,
+        .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = SampleCounts,
         .scan    = ScannedSamples,
-        .notify  = true, .panelItems = {1282, 1281} }),
+        .notify  = true, .panelItems = {TagId::Brightness, TagId::Contrast} }),
 
     BitsPerSample(driver, {
         .name    = "BitsPerSample", .id = 258, .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
-        .panel   = Panel::OffIn28,
+        .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = BitCounts,
         .scan    = ScannedBits,
-        .notify  = true, .panelItems = {1282, 1281} }),
+        .notify  = true, .panelItems = {TagId::Brightness, TagId::Contrast} }),
 
     PhotoMetric(driver, {
         .name    = "PhotoMetric", .id = 262, .saved = true,
@@ -225,10 +226,10 @@ FormatTags::FormatTags(Driver& driver) :
 
     Dither(driver, {
         .name    = "Dither", .id = 1280, .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
-        .enabled = [](Driver& d) { return d.IsImageKind(0); }, .panel = Panel::OffIn28,
+        .enabled = [](Driver& d) { return d.IsImageKind(0); }, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = [](Driver& d) { return Texts(d.m_pHalftones, d.m_pHalftones.front().text); },
         .disabled = [](Driver& d) { return Translate(&d, "None"); },
-        .notify  = true, .panelItems = {1282, 1281} }),
+        .notify  = true, .panelItems = {TagId::Brightness, TagId::Contrast} }),
 
     ColorReductMethod(driver, {
         .name    = "ColorReductMethod", .id = 4159, .saved = true,

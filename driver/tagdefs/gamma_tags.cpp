@@ -1,5 +1,6 @@
 // Gamma: each colour of each side has a table of levels and a factor, and a mode that says which of them counts.
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "driver/tagdefs/text_helpers.h"
 #include "sdklib/localisation.h"
@@ -223,7 +224,7 @@ GammaTags::GammaTags(Driver& driver) :
     Gamma(driver, {
         .name    = "Gamma", .id = 1295, .saved = true,
         .choice  = OnOff(), .texts = {{0, "Standard"}, {1, "Custom"}},
-        .notify  = true, .panelItems = {1282, 1281} }),
+        .notify  = true, .panelItems = {TagId::Brightness, TagId::Contrast} }),
 
     GammaOpenDialogEnabled(driver, {
         .name    = "GammaOpenDialogEnabled",

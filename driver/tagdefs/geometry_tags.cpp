@@ -2,6 +2,7 @@
 // An orientation counts quarter turns from 1. Only ScanOrientation and DataOrientation keep a value: that of the page
 // in the feeder and that of the image for the host. The other three show the two in other terms.
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/localisation.h"
 #include "sdklib/tags/tag_scopes.h"
@@ -101,29 +102,29 @@ using Tags = std::vector<SDKTagBaseC*>;
 GeometryTags::GeometryTags(Driver& driver) :
     XResolution(driver, {
         .name    = "XResolution", .id = 282, .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
-        .enabled = [](Driver& d) { return d.DisableTags.IsTagEnabled(2); }, .panel = Panel::OffIn248,
+        .enabled = [](Driver& d) { return d.DisableTags.IsTagEnabled(2); }, .panel = Panel::OffUnlessIdle,
         .disabled = [](Driver& d) { return d.XResolution.Read(0); },
         .text    = DotsPerInch,
-        .notify  = true, .panelItems = {282},
+        .notify  = true, .panelItems = {TagId::XResolution},
         .changed = [](Driver& d) { d.XResolution.UpdateAxisLengths(); } }),
 
     YResolution(driver, {
         .name    = "YResolution", .id = 283, .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
-        .enabled = [](Driver& d) { return d.DisableTags.IsTagEnabled(2); }, .panel = Panel::OffIn248,
+        .enabled = [](Driver& d) { return d.DisableTags.IsTagEnabled(2); }, .panel = Panel::OffUnlessIdle,
         .disabled = [](Driver& d) { return d.YResolution.Read(0); },
-        .notify  = true, .panelItems = {283},
+        .notify  = true, .panelItems = {TagId::YResolution},
         .changed = [](Driver& d) { d.YResolution.UpdateAxisLengths(); } }),
 
     ScanOrientation(driver, {
         .name    = "ScanOrientation", .id = 275, .saved = true, .sticky = false,
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = ScanOrientations, .texts = quarterTurns,
         .write   = SetScanOrientation,
         .notify  = true }),
 
     DataOrientation(driver, {
         .name    = "DataOrientation", .id = 276, .saved = true, .sticky = false,
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = DataOrientations, .texts = pages,
         .read    = ReadDataOrientation, .write = SetDataOrientation,
         .notify  = true,

@@ -35,7 +35,7 @@ static void SetPatchcode(LongTag& tag, int index, const int& on) {
 // Enabled as a setting of the windows, with its choice and its disabled value
 template <auto ofWindows> static Row<int> ShownFor(Row<int> row) {
     row.enabled = EnabledAs<ofWindows>;
-    row.panel = Panel::OffIn28;
+    row.panel = Panel::OffUnlessIdleOrWaiting;
     row.choice = [](Driver& d) { return (d.*ofWindows).GetChoice(); };
     row.disabled = [](Driver& d) { return (d.*ofWindows).GetDisabledValue(); };
     row.notify = true;
@@ -147,7 +147,7 @@ HostTags::HostTags(Driver& driver) :
 
     PatchOrientation(driver, {
         .name    = "PatchOrientation", .id = 1813, .saved = true,
-        .enabled = IsOn<&Driver::PatchcodeEnable>, .panel = Panel::OffIn248,
+        .enabled = IsOn<&Driver::PatchcodeEnable>, .panel = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return d.GetPatchOrientationChoice(); },
         .disabled = 1, .texts = quarterTurns,
         .notify  = true,
@@ -155,7 +155,7 @@ HostTags::HostTags(Driver& driver) :
 
     DetectPatchType(driver, {                                       // a bit for each of the six types
         .name    = "DetectPatchType", .id = 1814, .saved = true,
-        .enabled = IsOn<&Driver::PatchcodeEnable>, .panel = Panel::OffIn248,
+        .enabled = IsOn<&Driver::PatchcodeEnable>, .panel = Panel::OffUnlessIdle,
         .choice  = Any(63), .disabled = 0,
         .notify  = true,
         .twain   = 0x8024 }),
@@ -184,13 +184,13 @@ HostTags::HostTags(Driver& driver) :
 
     BrightnessBackEnabled(driver, {
         .name    = "BrightnessBackEnabled", .saved = true,
-        .enabled = MayBackDiffer, .panel = Panel::OffIn28,
+        .enabled = MayBackDiffer, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = OnOff(),
         .notify  = true }),
 
     BrightnessManualBack(driver, {
         .name    = "BrightnessManualBack", .saved = true,
-        .enabled = IsOn<&Driver::BrightnessBackEnabled>, .panel = Panel::OffIn28,
+        .enabled = IsOn<&Driver::BrightnessBackEnabled>, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = [](Driver& d) { return d.BrightnessManual.GetChoice(); }, .disabled = BackBrightnessOfFront,
         .notify  = true }),
 
@@ -205,13 +205,13 @@ HostTags::HostTags(Driver& driver) :
 
     ContrastAutoUser(driver, {
         .name    = "ContrastAutoUser",
-        .enabled = EnabledAs<&Driver::ContrastAuto>, .panel = Panel::OffIn28,
+        .enabled = EnabledAs<&Driver::ContrastAuto>, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = OnOff(), .disabled = 1,
         .notify  = true }),
 
     ContrastManualUser(driver, {
         .name    = "ContrastManualUser",
-        .enabled = EnabledAs<&Driver::ContrastManual>, .panel = Panel::OffIn28,
+        .enabled = EnabledAs<&Driver::ContrastManual>, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = [](Driver& d) { return Range(1, d.m_lContrastMax, 1, MiddleContrast(d)); },
         .disabled = MiddleContrast,
         .notify  = true }),

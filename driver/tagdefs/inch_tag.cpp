@@ -12,7 +12,7 @@ InchTagC::InchTagC(Driver& owner, const char* name, Axis along, AreaValue value)
                           .saved = true,
                           .sticky = false,
                           .enabled = IsAreaOpen,
-                          .panel = Panel::OffIn248,
+                          .panel = Panel::OffUnlessIdle,
                           .notify = true}),
       axis(along), m_Value(value) {}
 

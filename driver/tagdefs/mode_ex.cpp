@@ -1,5 +1,6 @@
 #include "driver/tagdefs/mode_ex.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/scoped_value.h"
 #include "sdklib/localisation.h"
@@ -107,5 +108,5 @@ void SetReadyMode(LongTag& tag, int index, const int& mode) {
         tag.Store(index, mode);
         SetParts(d, index, mode);
     }
-    for (int item : {1282, 1281}) d.SendSettingsToPanel(item);
+    for (int item : {TagId::Brightness, TagId::Contrast}) d.SendSettingsToPanel(item);
 }

@@ -1,5 +1,6 @@
 // Page size, borders, margins and rotation
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "driver/tagdefs/text_helpers.h"
 #include "sdklib/localisation.h"
@@ -58,7 +59,7 @@ static void SetPageSizeEx(TextTag& tag, int, const std::string& text) {
     const bool detected = size == PageSizeC::Automatic;
     tag.driver.TagAutoSize = detected;
     if (!detected) tag.driver.PageSize = size;
-    tag.driver.SendSettingsToPanel(1294);
+    tag.driver.SendSettingsToPanel(TagId::PageSize);
 }
 
 static bool HasMargin(Driver& driver) {
@@ -163,16 +164,16 @@ PageTags::PageTags(Driver& driver) :
 
     TagAutoSize(driver, {
         .name    = "TagAutoSize", .id = 1403, .saved = true,
-        .enabled = CanDetectSize, .panel = Panel::OffIn248,
+        .enabled = CanDetectSize, .panel = Panel::OffUnlessIdle,
         .choice  = OnOff(),
         .write   = SetAutoSize,
-        .notify  = true, .panelItems = {1294},
+        .notify  = true, .panelItems = {TagId::PageSize},
         .twain   = 0x8000 }),
 
     TagAutoSizeMedthod(driver, {
         .name    = "TagAutoSizeMedthod", .id = 1839, .saved = true,
         .enabled = [](Driver& d) { return d.m_bAutoSizeMethodExSupported && d.TagAutoSize == 1; },
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return List({1, 2}, d.m_lAutoSizeMethodDefault); },
         .disabled = &Driver::m_lAutoSizeMethodValue,
         .notify  = true,
@@ -188,7 +189,7 @@ PageTags::PageTags(Driver& driver) :
     TagAutoSizeOption(driver, {
         .name    = "TagAutoSizeOption", .id = 1842, .saved = true,
         .enabled = [](Driver& d) { return d.m_bAutoSizeOptionSupported && d.TagAutoSize == 1; },
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return OnOff(d.m_lAutoSizeOptionDefault); },
         .disabled = &Driver::m_lAutoSizeOptionValue,
         .notify  = true,
@@ -196,7 +197,7 @@ PageTags::PageTags(Driver& driver) :
 
     PageSizeEx(driver, {
         .name    = "PageSizeEx", .id = 2121,
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = PageSizesAndDetection,
         .read    = ReadPageSizeEx, .write = SetPageSizeEx,
         .setDefault = [](TextTag&) {},
@@ -204,14 +205,14 @@ PageTags::PageTags(Driver& driver) :
 
     Margin(driver, {
         .name    = "Margin", .id = 5316, .saved = true,
-        .enabled = HasMargin, .panel = Panel::OffIn248,
+        .enabled = HasMargin, .panel = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return OnOff(d.m_nMarginDefault); },
         .notify  = true,
         .twain   = 0x8006 }),
 
     Marginmm(driver, {
         .name    = "Marginmm", .id = 5317, .saved = true,
-        .enabled = Reads<&Driver::Margin, 1>, .panel = Panel::OffIn248,
+        .enabled = Reads<&Driver::Margin, 1>, .panel = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return Range(d.m_MarginRange); },
         .disabled = [](Driver& d) { return d.m_MarginRange.disabledValue; },
         .text    = MillimetresAsText,
@@ -268,7 +269,7 @@ PageTags::PageTags(Driver& driver) :
 
     BorderMarginMM(driver, {
         .name    = "BorderMarginMM", .saved = true,
-        .enabled = Reads<&Driver::BorderMode, 3>, .panel = Panel::OffIn248,
+        .enabled = Reads<&Driver::BorderMode, 3>, .panel = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return Range(d.m_BorderMarginRange); },
         .text    = MillimetresAsText,
         .notify  = true }),
@@ -283,7 +284,7 @@ PageTags::PageTags(Driver& driver) :
 
     TagSpreadSize(driver, {
         .name    = "TagSpreadSize", .id = 1831, .saved = true,
-        .enabled = &Driver::m_bSpreadSizeAvailable, .panel = Panel::OffIn248,
+        .enabled = &Driver::m_bSpreadSizeAvailable, .panel = Panel::OffUnlessIdle,
         .choice  = OnOff(),
         .notify  = true,
         .twain   = 0x8037 }),

@@ -1,12 +1,11 @@
 // Units, preferences and the operator panel
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/mode_ex.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
-
-static constexpr int PreScanItem = 1807; // of the panel
 
 // ---- The unit of the default page size is the user's until one is chosen.
 static void SetUnitOfPageSize(LongTag& units) {
@@ -42,7 +41,7 @@ static Choice PanelModes(Driver& d) {
     if (modes.empty() || d.m_bNoPanelChoice) return Single(0);
     return List(modes, d.m_bPanelModeAuto ? 1 : d.m_bPanelModeAlways ? 2 : 0);
 }
-static bool HasPanelWindow(Driver& d) { return d.m_pKorPanel && d.m_pKorPanel->GetWindowHandle(1); }
+static bool HasPanelWindow(Driver& d) { return d.m_pKorPanel && d.m_pKorPanel->GetWindowHandle(); }
 
 static void SetPanelMode(LongTag& tag, int index, const int& mode) {
     Driver& d = tag.driver;
@@ -55,7 +54,7 @@ void PanelModeC::ApplyPanelSetting() {
     if (!driver.m_pKorPanel) return;
     const int mode = GetLong(0);
     if (mode == 0) driver.ShowScanPanel(SW_HIDE, false);
-    if (mode == 2 && !IsWindowVisible(driver.m_pKorPanel->GetWindowHandle(1))) driver.ShowScanPanel(SW_SHOWNA, false);
+    if (mode == 2 && !IsWindowVisible(driver.m_pKorPanel->GetWindowHandle())) driver.ShowScanPanel(SW_SHOWNA, false);
 }
 void PanelModeC::RestoreValue() {
     LongTag::RestoreValue();
@@ -76,7 +75,7 @@ void TagPreScanC::WriteOwn(int index, const int& on) {
     const int mode = driver.PrescanMode;
     Store(index, mode == 0 ? 0 : mode == 3 ? 1 : on);
     m_bPreScan = Stored(index) != 0;
-    if (driver.m_bScanning && driver.IsScanThread()) driver.SyncTagValueSets(*this);
+    if (driver.m_bScanning && driver.IsScanThread()) ShareValues();
 }
 void TagPreScanC::RestoreValue() {
     const int before = GetLong(0);
@@ -85,14 +84,14 @@ void TagPreScanC::RestoreValue() {
     m_bPreScan = restored != 0;
     if (restored == before) return;
     Changed();
-    driver.SendSettingsToPanel(PreScanItem);
+    driver.SendSettingsToPanel(TagId::PreScan);
 }
 
 // clang-format off
 SettingsTags::SettingsTags(Driver& driver) :
     Units(driver, {
         .name    = "Units", .id = 296, .saved = true, .lockable = false,
-        .panel   = Panel::OffIn248,
+        .panel   = Panel::OffUnlessIdle,
         .choice  = List({0, 1, 2}, 1),
         .texts   = {{0, "Pixels"}, {1, "Inches"}, {2, "Centimeters"}, {3, "Points"}},
         .setDefault = SetUnitOfPageSize,
@@ -150,17 +149,18 @@ SettingsTags::SettingsTags(Driver& driver) :
 
     PrescanMode(driver, {
         .name    = "PrescanMode", .id = 1806, .saved = true,
-        .enabled = [](Driver& d) { return !(d.m_dwPanelFlags & 4); },
+        .enabled = [](Driver& d) { return !(d.m_dwPanelFlags & PanelFlag::NoWindow); },
         .choice  = List({0, 1, 2, 3}, 1), .texts = {{0, "Off"}, {1, "Auto"}, {2, "Manual"}, {3, "All"}},
-        .after   = [](Driver& d) { d.SendSettingsToPanel(PreScanItem); },
+        .after   = [](Driver& d) { d.SendSettingsToPanel(TagId::PreScan); },
         .twain   = 0x8017 }),
 
     TagPreScan(driver, {
         .name    = "TagPreScan", .id = 1807, .saved = true,
-        .enabled = [](Driver& d) { return HasPanelWindow(d) && !SidesScanDifferently(d); }, .panel = Panel::OffIn28,
+        .enabled = [](Driver& d) { return HasPanelWindow(d) && !SidesScanDifferently(d); },
+        .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = PreScans,
         .notify  = true,
-        .after   = [](Driver& d) { d.SendSettingsToPanel(PreScanItem); },
+        .after   = [](Driver& d) { d.SendSettingsToPanel(TagId::PreScan); },
         .twain   = 0x8018 })
 {}
 // clang-format on

@@ -24,7 +24,7 @@ Row<int> SavedSwitch(const char* name, int id, std::optional<Cell<bool>> enabled
             .id = id,
             .saved = true,
             .enabled = enabled,
-            .panel = Panel::OffIn248,
+            .panel = Panel::OffUnlessIdle,
             .choice = OnOff(),
             .notify = true,
             .twain = twain};

@@ -11,8 +11,6 @@ template <auto setting> bool EnabledAs(Driver& driver) { return (driver.*setting
 inline const std::vector<ValueText> quarterTurns = {
     {1, "0 degrees"}, {2, "90 degrees"}, {3, "180 degrees"}, {4, "270 degrees"}};
 
-inline const std::vector<int> sidesAtPanel = {2122}; // the panel's control for the sides that are read
-
 // Lengths in the user's unit and with the user's decimal separator. Pixels count at the given resolution.
 std::string LengthAsText(Driver& driver, const Rational& inches, RationalTag& resolution);
 Rational LengthFromText(Driver& driver, const std::string& text, RationalTag& resolution); // inches
