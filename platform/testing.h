@@ -36,6 +36,9 @@ void FailNextFileCall(FileCall call, DWORD error);
 void WriteShort(DWORD count); // the next write stores at most so many bytes and succeeds
 enum class RegistryCall { Create, Write, Delete };
 void FailNextRegistryCall(RegistryCall call, LONG error);
+// Faults that last, as a full disk does: all such calls fail once `after` more have succeeded. Error 0 ends it.
+void FailFileCalls(FileCall call, DWORD error, int after = 0);
+void FailRegistryCalls(RegistryCall call, LONG error, int after = 0);
 void FailAllocation(int number); // the n-th from now: GlobalAlloc, VirtualAlloc and the driver's `new`; 0: none
 
 // ---- Boxes, dialogs, menus, keys ----

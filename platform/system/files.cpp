@@ -23,9 +23,9 @@ constexpr std::int64_t k1601 = 11'644'473'600; // when file times begin: seconds
 constexpr DWORD kReadAccess = GENERIC_READ | GENERIC_ALL, kWriteAccess = GENERIC_WRITE | GENERIC_ALL;
 
 struct Faults {
-    std::atomic<DWORD> create{0}, read{0}, write{0}, shortWrite{0};
-
-    std::atomic<DWORD>& Of(platform::FileCall call) {
+    platform::PlannedFault create, read, write;
+    std::atomic<DWORD> shortWrite{0};
+    platform::PlannedFault& Of(platform::FileCall call) {
         return call == platform::FileCall::Create ? create : call == platform::FileCall::Read ? read : write;
     }
 };
@@ -140,8 +140,9 @@ std::uint64_t Wide(DWORD low, DWORD high) { return std::uint64_t{high} << 32 | l
 
 namespace platform {
 
-DWORD TakeFault(FileCall call) { return g_faults.Of(call).exchange(0); }
-void FailNextFileCall(FileCall call, DWORD error) { g_faults.Of(call) = error; }
+DWORD TakeFault(FileCall call) { return g_faults.Of(call).Take(); }
+void FailNextFileCall(FileCall call, DWORD error) { g_faults.Of(call).Once(error); }
+void FailFileCalls(FileCall call, DWORD error, int after) { g_faults.Of(call).Lasting(error, after); }
 void WriteShort(DWORD count) { g_faults.shortWrite = count; }
 
 } // namespace platform

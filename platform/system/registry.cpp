@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include <cstring>
 #include <fstream>
 #include <iomanip>
@@ -46,7 +45,7 @@ struct Registry {
     std::string file;
     platform::FileStamp stamp{};
     std::size_t room = 0; // the file may grow so far before it is written anew
-    std::atomic<LONG> faults[3] = {};
+    platform::PlannedFault faults[3];
 };
 
 Registry& TheRegistry() {
@@ -96,6 +95,8 @@ void AddStartValues(Key& top) {
 }
 
 // ---- The file: a line "[path]" for each key, below it a line "type name data" for each value, in hexadecimal ----
+constexpr char kDeleted[] = "deleted"; // instead of a value: the key is gone
+
 std::string ToHex(const std::string& data) {
     std::ostringstream text;
     text << '-' << std::hex << std::setfill('0'); // never empty
@@ -127,9 +128,17 @@ void Load(Registry& registry) {
     for (const char* hive : kHives) Make(registry.top, {hive});
     if (!file) AddStartValues(registry.top);
     Key* key = &registry.top;
+    Path path;
     for (std::string line; std::getline(file, line);) {
         if (line.starts_with('[') && line.ends_with(']')) {
-            key = Make(registry.top, Split(line.substr(1, line.size() - 2))).first;
+            path = Split(line.substr(1, line.size() - 2));
+            key = Make(registry.top, path).first;
+            continue;
+        }
+        if (line == kDeleted && path.size() > 1) {
+            key = Walk(registry.top, {path.begin(), path.end() - 1});
+            key->keys.erase(path.back());
+            path.clear();
             continue;
         }
         std::istringstream parts(line);
@@ -187,7 +196,8 @@ public:
         return Keep(platform::ReplaceFile(registry.file, text));
     }
 
-    // A new key or value stands at the end of the file, which costs far less than a new file. The last one counts.
+    // A new key or value, or the end of a key, stands at the end of the file, which costs far less than a new file. The
+    // last one counts.
     LONG Add(HKEY handle, const Path& below, const std::string& line = {}) {
         std::string text;
         for (const Path& part : {*PathOf(handle), below})
@@ -226,8 +236,10 @@ LONG CopyData(const std::string& data, BYTE* to, DWORD* size) {
 
 namespace platform {
 
-void FailNextRegistryCall(RegistryCall call, LONG error) { TheRegistry().faults[static_cast<int>(call)] = error; }
-LONG TakeFault(RegistryCall call) { return TheRegistry().faults[static_cast<int>(call)].exchange(0); }
+static PlannedFault& FaultOf(RegistryCall call) { return TheRegistry().faults[static_cast<int>(call)]; }
+void FailNextRegistryCall(RegistryCall call, LONG error) { FaultOf(call).Once(error); }
+void FailRegistryCalls(RegistryCall call, LONG error, int after) { FaultOf(call).Lasting(error, after); }
+LONG TakeFault(RegistryCall call) { return FaultOf(call).Take(); }
 
 } // namespace platform
 
@@ -307,7 +319,7 @@ LONG RegDeleteKeyA(HKEY parent, LPCSTR path) {
     if (!owner || key == owner->keys.end()) return ERROR_FILE_NOT_FOUND;
     if (!key->second->keys.empty()) return ERROR_ACCESS_DENIED;
     owner->keys.erase(key);
-    return access.Save();
+    return access.Add(parent, Split(path), std::string(kDeleted) + "\n");
 }
 
 LONG RegQueryInfoKeyA(HKEY handle, LPSTR, DWORD*, DWORD*, DWORD* subkeys, DWORD* longestSubkey, DWORD*, DWORD* values,
