@@ -66,7 +66,6 @@ void SDK_DRIVERC::TagSaveFileEx(const WriteProfileProc& write, const char* file)
 // The window that the key names is selected.
 static void SetRestored(SDK_DRIVERC& driver, const std::string& name, const std::string& value) {
     const auto isOneOf = [&](std::initializer_list<const char*> names) { return std::ranges::count(names, name) > 0; };
-    if (name == "UserPreference") return driver.UserPreference.SetAscii(value); // empty: none is selected
     if (value.empty()) return;
     const int number = ReadNumber(value);
     if (name == "PageSize")
@@ -88,6 +87,7 @@ static void SetRestored(SDK_DRIVERC& driver, const std::string& name, const std:
 
 // What a setting brought about while only half of the file was read is done again.
 static void SettleRestored(SDK_DRIVERC& driver) {
+    driver.StoreFrontWindowBrightness();
     driver.SendSettingsToPanel(TagId::All);
     const int rotation = driver.TagRotationPage;
     driver.PanelMode.ApplyPanelSetting();
@@ -106,6 +106,7 @@ void SDK_DRIVERC::TagRestoreFileEx(const ReadProfileProc& read, const char* file
     }
     LogStart("TagRestoreFileEx", read);
     std::string ownFile;
+    int preferenceResult = ERROR_SUCCESS;
     const auto readAndSet = [&](const char* section, const char* key, const char* whenMissing, char* buffer, int size,
                                 const char* fromFile) {
         const CCritSecLock panelWaits(m_csReadPanel);
@@ -115,9 +116,14 @@ void SDK_DRIVERC::TagRestoreFileEx(const ReadProfileProc& read, const char* file
         WriteDriverLogF("  %s=%.255s (default=%s)", key, buffer, whenMissing);
         const std::string name = TagOfKey(key);
         if (IsStringTag(*this, name)) std::strcpy(buffer, UnescapeText(buffer).c_str());
-        if (!IsLengthKey(key) && count >= 0 && count < size - 1) SetRestored(*this, name, buffer);
+        if (IsLengthKey(key) || count < 0 || count >= size - 1) return count;
+        if (name == UserPreference.GetName())
+            preferenceResult = UserPreference.SelectAndLoad(buffer); // empty: none is selected
+        else
+            SetRestored(*this, name, buffer);
         return count;
     };
     SDKDriverBaseC::TagRestoreFileEx(readAndSet, ChooseFile(*this, file, ownFile));
     SettleRestored(*this);
+    UserPreference.TellOfFailedLoad(preferenceResult); // no other thread waits for the user now
 }

@@ -1,15 +1,9 @@
 #include "driver/tagdefs/page_size_store.h"
-#include "KorClassLib/registry_key.h"
 #include <algorithm>
 
-PageSizeStore::PageSizeStore(const std::string& scannerKeyName) : m_szScanner(MakerKey + scannerKeyName) {}
+PageSizeStore::PageSizeStore(const std::string& scannerKeyName) : m_Entries(MakerKey + scannerKeyName + "\\PageSize") {}
 
 static constexpr size_t LongestName = 255;
-
-// The key of a size, or the one above all sizes
-int PageSizeStore::Open(CRegistryKey& key, const std::string& name) const {
-    return key.Open(HKEY_CURRENT_USER, m_szScanner + "\\PageSize" + (name.empty() ? "" : "\\" + name), KEY_ALL_ACCESS);
-}
 
 static bool ReadFlag(const CRegistryKey& key, const char* name) {
     BYTE flag = 0;
@@ -39,11 +33,9 @@ static int WriteSize(CRegistryKey& key, const StoredPageSize& size) {
 
 std::vector<StoredPageSize> PageSizeStore::Read() const {
     std::vector<StoredPageSize> sizes;
-    CRegistryKey store;
-    if (Open(store) != ERROR_SUCCESS) return sizes;
-    for (const std::string& name : store.GetSubKeyNames(LongestName)) {
+    for (const std::string& name : m_Entries.GetNames(LongestName)) {
         CRegistryKey key;
-        if (key.Open(store.Get(), name) != ERROR_SUCCESS) continue;
+        if (m_Entries.Open(key, name) != ERROR_SUCCESS) continue;
         const StoredPageSize size = ReadSize(key, name);
         if (size.width != 0 && size.length != 0) sizes.push_back(size);
     }
@@ -54,51 +46,34 @@ std::vector<StoredPageSize> PageSizeStore::Read() const {
 
 int PageSizeStore::Save(StoredPageSize size) {
     if (size.name.empty()) return ERROR_INVALID_PARAMETER;
-    CRegistryKey store, key;
-    if (const int result = store.Create(HKEY_CURRENT_USER, m_szScanner + "\\PageSize")) return result;
-    if (size.index == -1) size.index = static_cast<int>(store.GetSubKeyNames(LongestName).size());
-    if (const int result = key.Create(store.Get(), size.name)) return result;
-
-    const StoredPageSize before = ReadSize(key, size.name);
-    const int result = WriteSize(key, size);
-    if (result == ERROR_SUCCESS) return result;
-    if (before.width == 0) { // there was none
-        key.Close();
-        store.DeleteSubKey(size.name);
-        return result;
-    }
-    WriteSize(key, before);
-    if (before.partner.empty()) key.DeleteValue("VsPageSize");
-    return result;
+    if (size.index == -1) size.index = static_cast<int>(m_Entries.GetNames(LongestName).size());
+    if (CRegistryKey before; size.partner.empty() && m_Entries.Open(before, size.name) == ERROR_SUCCESS)
+        size.partner = before.GetString("VsPageSize");
+    return m_Entries.Save(size.name, [&](CRegistryKey& key) { return WriteSize(key, size); });
 }
 
 int PageSizeStore::Delete(const std::string& name) {
     if (name.empty()) return ERROR_INVALID_PARAMETER;
-    CRegistryKey store, deleted;
-    if (const int result = Open(store)) return result;
-    if (const int result = deleted.Open(store.Get(), name)) return result;
+    CRegistryKey deleted;
+    if (const int result = m_Entries.Open(deleted, name)) return result;
     const int index = static_cast<int>(deleted.GetDword("Index", 0));
     deleted.Close();
-    if (const int result = store.DeleteSubKey(name)) return result;
+    if (const int result = m_Entries.Delete(name)) return result;
 
-    for (const std::string& other : store.GetSubKeyNames(LongestName)) {
+    for (const std::string& other : m_Entries.GetNames(LongestName)) {
         CRegistryKey key;
-        if (key.Open(store.Get(), other, KEY_ALL_ACCESS) != ERROR_SUCCESS) continue;
+        if (m_Entries.Open(key, other, KEY_ALL_ACCESS) != ERROR_SUCCESS) continue;
         const int place = static_cast<int>(key.GetDword("Index", -1));
         if (place > index) key.SetDword(place - 1, "Index");
     }
     return ERROR_SUCCESS;
 }
 
-int PageSizeStore::DeleteAll() {
-    CRegistryKey scanner;
-    const int result = scanner.Open(HKEY_CURRENT_USER, m_szScanner, KEY_ALL_ACCESS);
-    return result == ERROR_SUCCESS ? scanner.RecurseDeleteKey("PageSize") : result;
-}
+int PageSizeStore::DeleteAll() { return m_Entries.DeleteAll(); }
 
 int PageSizeStore::SetPartner(const std::string& name, const std::string& partner) {
     if (name.empty()) return ERROR_INVALID_PARAMETER;
     CRegistryKey key;
-    if (const int result = Open(key, name)) return result;
+    if (const int result = m_Entries.Open(key, name, KEY_ALL_ACCESS)) return result;
     return partner.empty() ? key.DeleteValue("VsPageSize") : key.SetString(partner, "VsPageSize");
 }

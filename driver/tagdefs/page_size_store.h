@@ -1,10 +1,7 @@
 // The page sizes of a user, kept in the registry: a key for each size, named as the list shows it.
 // Operations that change something answer the registry's own code, 0 on success.
 #pragma once
-#include <string>
-#include <vector>
-
-class CRegistryKey;
+#include "driver/tagdefs/named_entries.h"
 
 struct StoredPageSize {
     std::string name;
@@ -28,6 +25,5 @@ public:
     int DeleteAll();
     int SetPartner(const std::string& name, const std::string& partner); // empty: none
 private:
-    const std::string m_szScanner;
-    int Open(CRegistryKey& key, const std::string& name = {}) const;
+    NamedEntries m_Entries;
 };

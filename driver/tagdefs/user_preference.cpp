@@ -1,7 +1,7 @@
 #include "driver/tagdefs/user_preference.h"
 #include "driver/sdk_driver.h"
+#include "driver/tagdefs/named_entries.h"
 #include "driver/tagdefs/tag_rules.h"
-#include "KorClassLib/registry_key.h"
 #include "sdklib/localisation.h"
 #include "sdklib/setscan_ini.h"
 #include "sdklib/tags/settings_file.h"
@@ -36,30 +36,22 @@ static Values SettingsNow(Driver& d) {
     });
     return values;
 }
-static std::string ReadText(const CRegistryKey& key, const std::string& name) {
-    if (name.ends_with(LENGTH)) return ToText(static_cast<int>(key.GetDword(name.c_str(), 1)));
-    return key.GetString(name.c_str());
+// A value of another type is none of the driver's.
+static bool Holds(const CRegistryKey& key, const std::string& name, DWORD type) {
+    DWORD found = 0;
+    return RegQueryValueExA(key.Get(), name.c_str(), nullptr, &found, nullptr, nullptr) == ERROR_SUCCESS &&
+           found == type;
 }
-static Values SavedBefore(Driver& d, const std::string& path) {
-    Values values;
-    CRegistryKey key;
-    if (key.Open(HKEY_CURRENT_USER, path) != ERROR_SUCCESS) return values;
-    ForEachSaved(d, [&](SDKTagBaseC&, const std::string& name) {
-        std::string text;
-        DWORD length = 0;
-        if (key.QueryDword(length, (name + LENGTH).c_str()) == ERROR_SUCCESS)
-            values.emplace_back(name + LENGTH, ToText(static_cast<int>(length)));
-        if (key.QueryString(text, name.c_str()) == ERROR_SUCCESS) values.emplace_back(name, text);
-    });
-    return values;
+static std::string ReadText(const CRegistryKey& key, const std::string& name) {
+    if (!name.ends_with(LENGTH)) return Holds(key, name, REG_SZ) ? key.GetString(name.c_str()) : "";
+    return ToText(Holds(key, name, REG_DWORD) ? static_cast<int>(key.GetDword(name.c_str(), 1)) : 1);
 }
 static void LoadSetting(Driver& d, const CRegistryKey& key, SDKTagBaseC& tag) {
     const auto isFollower = [&] { return tag.IsWindowDependent() && d.Window == 0; }; // of all windows' values
     if (tag.GetType() == TagType::Ascii) { // may be empty, which a settings file cannot tell
         return tag.ForEachVersion([&] {
-            std::string text;
-            const bool isStored = key.QueryString(text, tag.GetVersionKey().c_str()) == ERROR_SUCCESS;
-            if (isStored && !isFollower()) tag.StoreText(text);
+            const std::string name = tag.GetVersionKey();
+            if (Holds(key, name, REG_SZ) && !isFollower()) tag.StoreText(key.GetString(name.c_str()));
         });
     }
     const auto read = [&](const char*, const char* value, const char*, char* buffer, int size, const char*) {
@@ -70,9 +62,7 @@ static void LoadSetting(Driver& d, const CRegistryKey& key, SDKTagBaseC& tag) {
     };
     RestoreFromProfile(tag, read, "", nullptr);
 }
-static int WriteValues(const std::string& path, const Values& values) {
-    CRegistryKey key;
-    if (const int result = key.CreateUser(path)) return result;
+static int WriteValues(CRegistryKey& key, const Values& values) {
     for (const auto& [name, text] : values) {
         const int result =
             name.ends_with(LENGTH) ? key.SetDword(ReadNumber(text), name.c_str()) : key.SetString(text, name.c_str());
@@ -87,9 +77,7 @@ int UserPreferenceC::GetMaxCount() const { return ReadSetscanNumber(driver, "Use
 Choice UserPreferenceC::OwnChoice() {
     if (m_szKeyName.empty()) return TextTag::OwnChoice();
     std::vector<SDKChoiceAsciiEntryC> names = {{""}};
-    CRegistryKey store;
-    if (store.Open(HKEY_CURRENT_USER, m_szKeyName) == ERROR_SUCCESS)
-        for (std::string& name : store.GetSubKeyNames(MAX_NAME)) names.push_back({std::move(name)});
+    for (std::string& name : NamedEntries(m_szKeyName).GetNames(MAX_NAME)) names.push_back({std::move(name)});
     return Texts(std::move(names), "");
 }
 
@@ -108,23 +96,30 @@ void UserPreferenceC::Select(const std::string& name) {
 }
 void UserPreferenceC::WriteOwn(int index, const std::string& name) {
     Store(index, name);
-    if (name.empty() || m_szKeyName.empty() || Busy::Is(*this, Busy::Restore)) return;
-    int result = 0;
-    {
-        Busy loading(*this, Busy::Restore);
-        result = LoadPreference(name);
-    }
+    TellOfFailedLoad(LoadSelected());
+}
+int UserPreferenceC::SelectAndLoad(const std::string& name) {
+    Select(name);
+    return LoadSelected();
+}
+int UserPreferenceC::LoadSelected() {
+    const std::string name = Stored(0);
+    if (name.empty() || m_szKeyName.empty() || Busy::Is(*this, Busy::Restore)) return ERROR_SUCCESS;
+    const Busy loading(*this, Busy::Restore);
+    const int result = LoadPreference(name);
+    if (result != ERROR_SUCCESS) SetAscii("");
+    return result;
+}
+void UserPreferenceC::TellOfFailedLoad(int result) {
     if (result == ERROR_SUCCESS) return;
-    const std::string message =
-        TranslateFormat(&driver, "Could not load the specified setting. (Code %d)", int(result));
+    const std::string message = TranslateFormat(&driver, "Could not load the specified setting. (Code %d)", result);
     MessageBoxA(GetActiveWindow(), message.c_str(), nullptr, MB_ICONWARNING);
-    OnSettingChanged();
 }
 
 int UserPreferenceC::LoadPreference(const std::string& name) {
     if (!IsName(name)) return ERROR_INVALID_NAME;
     CRegistryKey key;
-    if (const int result = key.Open(HKEY_CURRENT_USER, m_szKeyName + "\\" + name)) return result;
+    if (const int result = NamedEntries(m_szKeyName).Open(key, name)) return result;
 
     for (const TagRegistryEntry& entry : driver.m_Tags) {
         SDKTagBaseC& tag = *entry.tag;
@@ -145,18 +140,10 @@ int UserPreferenceC::LoadPreference(const std::string& name) {
 int UserPreferenceC::SavePreference(const std::string& name) {
     if (!IsName(name)) return ERROR_INVALID_NAME;
     driver.SpreadBrightnessToWindows();
-    const std::string path = m_szKeyName + "\\" + name;
-    const Values values = SettingsNow(driver), before = SavedBefore(driver, path);
-    if (!before.empty()) // its name may differ in the case of letters
-        if (const int result = DeletePreference(name)) return result;
-    const int result = WriteValues(path, values);
-    if (result != ERROR_SUCCESS) {
-        RegDeleteKeyA(HKEY_CURRENT_USER, path.c_str());
-        if (!before.empty()) WriteValues(path, before);
-    }
-    return result;
+    const Values values = SettingsNow(driver);
+    return NamedEntries(m_szKeyName).Save(name, [&](CRegistryKey& key) { return WriteValues(key, values); });
 }
 int UserPreferenceC::DeletePreference(const std::string& name) {
     if (!IsName(name)) return ERROR_INVALID_NAME;
-    return RegDeleteKeyA(HKEY_CURRENT_USER, (m_szKeyName + "\\" + name).c_str());
+    return NamedEntries(m_szKeyName).Delete(name);
 }

@@ -15,6 +15,8 @@ public:
     // They answer the registry's own code, 0 on success.
     int SavePreference(const std::string& name); // replaces one of that name, unless the new one cannot be saved
     int DeletePreference(const std::string& name);
+    int SelectAndLoad(const std::string& name); // as a set, for a caller that may show no box now
+    void TellOfFailedLoad(int result);          // that box; nothing for 0
 
     void SetDefaultOne() override { OnSettingChanged(); }
     std::string GetChoiceAscii(int entry, unsigned mask = 0) override; // as the user wrote it
@@ -22,6 +24,7 @@ protected:
     Choice OwnChoice() override; // no preference, then all that are stored
 private:
     void WriteOwn(int index, const std::string& name) override;
+    int LoadSelected(); // a failure leaves none selected
     int LoadPreference(const std::string& name);
     std::string m_szKeyName; // empty: not opened yet
 };
