@@ -1,5 +1,6 @@
 #include "driver/tagdefs/bar_type.h"
 #include "driver/sdk_driver.h"
+#include "sdklib/tags/tag_text.h"
 #include <algorithm>
 
 void CountedListC::SetLength(int length) {
@@ -8,14 +9,13 @@ void CountedListC::SetLength(int length) {
     values.resize(length);
     StoreAll(std::move(values));
 }
-// Settings files hold the length also as the value of its own setting.
 void CountedListC::StoreAll(std::vector<int> values) {
     if (values == Stored()) return;
-    LongTag& count = this == &driver.BarType ? driver.BarTypeCount : driver.BarOrientationCount;
-    count.Store(0, static_cast<int>(values.size()));
     Store(std::move(values));
     driver.UserPreference.OnSettingChanged();
 }
+
+std::string ListCountC::StoredText() { return ToText(Read(0)); }
 
 void BarTypeC::WriteOwn(int index, const int& code) {
     if (code == AllTypes) return StoreAll({Ean8, Ean13, Code39, Interleaved25, Codabar, UpcE, Code128, UpcA});

@@ -13,6 +13,13 @@ protected:
     void StoreAll(std::vector<int> values); // and reports a change
 };
 
+// That setting. Settings files get the list's length, whichever way the list came by it.
+class ListCountC : public LongTag {
+public:
+    using LongTag::LongTag, LongTag::operator=;
+    std::string StoredText() override;
+};
+
 class BarTypeC : public CountedListC {
 public:
     using CountedListC::CountedListC, CountedListC::operator=;

@@ -8,7 +8,13 @@ static bool BarcodesOn(Driver& driver) { return Reads<&Driver::BarcodeEnable, 1>
 
 static Row<int> View(const char* name, int id, int usual, Cell<bool> enabled, int (*read)(LongTag&, int),
                      void (*write)(LongTag&, int, const int&)) {
-    return {.name = name, .id = id, .enabled = enabled, .choice = OnOff(usual), .read = read, .write = write};
+    return {.name = name,
+            .id = id,
+            .enabled = enabled,
+            .choice = OnOff(usual),
+            .read = read,
+            .write = write,
+            .holders = [](Driver& d) { return TagGroup{&d.BarType}; }};
 }
 
 template <int code> static Row<int> Symbology(const char* name, int id, int usual = 1) {
@@ -90,8 +96,8 @@ static void ResizeOrientations(LongTag& tag, int, const int& count) {
 }
 static int ReadOrientations(LongTag& tag, int) {
     int found = 0;
-    for (int i = static_cast<int>(tag.driver.BarOrientationCount); --i >= 0;)
-        found |= tag.driver.BarSearchOrientation.GetLong(i) & 3;
+    LongTag& orientations = tag.driver.BarSearchOrientation;
+    for (int i = 0; i < orientations.GetLength(); ++i) found |= orientations.GetLong(i) & 3;
     return found;
 }
 static void ChooseOrientations(LongTag& tag, int, const int& bits) {
@@ -151,7 +157,8 @@ BarcodeTags::BarcodeTags(Driver& driver) :
 
     BarTypeCount(driver, {
         .name    = "BarTypeCount", .id = 1693, .saved = true,
-        .read    = [](LongTag& tag, int) { return int(tag.driver.BarType.GetLength()); }, .write = ResizeTypes }),
+        .read    = [](LongTag& tag, int) { return int(tag.driver.BarType.GetLength()); }, .write = ResizeTypes,
+        .holders = [](Driver& d) { return TagGroup{&d.BarType}; } }),
 
     TwainBarType(driver, {                                          // what BarType offers, in TWAIN's numbers
         .name    = "TwainBarType", .id = 2156, .saved = true,
@@ -214,7 +221,8 @@ BarcodeTags::BarcodeTags(Driver& driver) :
         .enabled = BarcodesOn,
         .choice  = Range(1, 2, 1, 2),
         .read    = [](LongTag& tag, int) { return int(tag.driver.BarSearchOrientation.GetLength()); },
-        .write   = ResizeOrientations }),
+        .write   = ResizeOrientations,
+        .holders = [](Driver& d) { return TagGroup{&d.BarSearchOrientation}; } }),
 
     BarSearchOrientationEx(driver, {
         .name    = "BarSearchOrientationEx",

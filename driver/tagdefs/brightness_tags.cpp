@@ -78,11 +78,11 @@ template <auto shown> static void SetContrast(LongTag& tag, int index, const int
 }
 
 // With what the user sees of them
-static std::vector<SDKTagBaseC*> BrightnessParts(Driver& d) {
+static TagGroup BrightnessParts(Driver& d) {
     return {&d.BrightnessAuto,        &d.BrightnessManual,   &d.BrightnessAutoFront,
             &d.BrightnessManualFront, &d.BrightnessAutoBack, &d.BrightnessManualBack};
 }
-static std::vector<SDKTagBaseC*> ContrastParts(Driver& d) {
+static TagGroup ContrastParts(Driver& d) {
     return {&d.ContrastAuto, &d.ContrastManual, &d.ContrastAutoUser, &d.ContrastManualUser};
 }
 

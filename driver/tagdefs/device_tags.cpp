@@ -107,7 +107,7 @@ DeviceTags::DeviceTags(Driver& driver) :
         .choice  = ScanTypes, .disabled = ScanTypeC::Feeder,
         .texts   = {{0, "Automatic"}, {1, "Transparency"}, {2, "Flatbed"}, {3, "Feeder"}, {4, "Duplex"},
                     {5, "Back then Front"}, {6, "Back Only"}},
-        .parts   = [](Driver& d) { return std::vector<SDKTagBaseC*>{&d.DocumentPlace, &d.ScanningSide}; },
+        .holders = [](Driver& d) { return TagGroup{&d.DocumentPlace, &d.ScanningSide}; },
         .notify  = true, .panelItems = {TagId::ScanSide} }),
 
     TwainScanMode(driver, {
@@ -117,7 +117,7 @@ DeviceTags::DeviceTags(Driver& driver) :
         .disabled = [](Driver& d) -> int { return !d.IsNotTwain() && d.ScanType == ScanTypeC::Flatbed; },
         .texts   = {{0, "Batch"}, {1, "Page"}},
         .write   = SetTwainScanMode,
-        .notify  = true }),
+        .notify  = true, .notifyOnly = TagChange::Pop }),
 
     ManualTimeout(driver, {
         .name    = "ManualTimeout", .id = 1702, .saved = true,
@@ -138,7 +138,7 @@ DeviceTags::DeviceTags(Driver& driver) :
         .panel   = Panel::OffUnlessIdle,
         .choice  = OnOff(),
         .write   = SetScanAhead,
-        .notify  = true }),
+        .notify  = true, .notifyOnly = TagChange::Pop }),
 
     ScanAheadMaxPages(driver, {
         .name    = "ScanAheadMaxPages", .id = 1404,

@@ -71,10 +71,12 @@ static Choice IncReasons2(Driver& d) { return d.GetEndorserIncReasonChoice(d.m_l
 static Choice ResetReasons(Driver& d) { return d.GetEndorserResetReasonChoice(d.m_lEndorserResetReason); }
 static Choice ResetReasons2(Driver& d) { return d.GetEndorserResetReasonChoice(d.m_lEndorserResetReason2); }
 
+template <auto first, auto second> static TagGroup BothCounters(Driver& d) { return {&(d.*first), &(d.*second)}; }
 // The counter dialog edits the counter that was chosen before it opened.
 template <auto first, auto second> static Row<int> OfChosenCounter(const char* name) {
     return {.name = name,
-            .mirrors = [](Driver& d) -> LongTag& { return d.EndorserCounterIndex == 2 ? d.*second : d.*first; }};
+            .mirrors = [](Driver& d) -> LongTag& { return d.EndorserCounterIndex == 2 ? d.*second : d.*first; },
+            .holders = BothCounters<first, second>};
 }
 
 // clang-format off

@@ -275,7 +275,7 @@ FeedingTags::FeedingTags(Driver& driver) :
         .panel   = Panel::OffUnlessIdle,
         .choice  = Feedings, .texts = feedings,
         .read    = ReadFeeding, .write = SetFeeding,
-        .parts   = [](Driver& d) { return std::vector<SDKTagBaseC*>{&d.NotSeparateButton, &d.FeedOption}; },
+        .parts   = [](Driver& d) { return TagGroup{&d.NotSeparateButton, &d.FeedOption}; },
         .twain   = 0x8003 }),
 
     ManualFeedDlg(driver, {

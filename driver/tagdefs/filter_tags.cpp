@@ -23,6 +23,9 @@ static LongTag& BrightnessInForce(Driver& d) {
     if (d.FilterAsc != 0) return d.FilterAscBrightness;
     return d.BrightnessManualFront;
 }
+static TagGroup BrightnessesInForce(Driver& d) {
+    return {&d.AEAdjustment, &d.TextEnhanceBrightness, &d.FilterAscBrightness, &d.BrightnessManualFront};
+}
 static void SetBrightnessInForce(LongTag& tag, int index, const int& value) {
     Driver& d = tag.driver;
     LongTag& inForce = BrightnessInForce(d);
@@ -122,7 +125,8 @@ FilterTags::FilterTags(Driver& driver) :
         .panel   = Panel::OffUnlessIdleOrWaiting,
         .shown   = ShowBrightnessInForce,
         .write   = SetBrightnessInForce,
-        .mirrors = BrightnessInForce }),
+        .mirrors = BrightnessInForce,
+        .holders = BrightnessesInForce }),
 
     FilterTextEnhanced(driver, {
         .name    = "FilterTextEnhanced", .id = 4880,
@@ -169,6 +173,7 @@ FilterTags::FilterTags(Driver& driver) :
         .enabled = IsFilterAscOffered,
         .choice  = OnOff(), .disabled = 0,
         .mirrors = [](Driver& d) -> LongTag& { return d.BrightnessAuto; },
+        .holders = [](Driver& d) { return TagGroup{&d.BrightnessAuto, &d.BrightnessAutoFront, &d.BrightnessAutoBack}; },
         .twain   = 0x8058 }),
 
     FilterAscBrightness(driver, {

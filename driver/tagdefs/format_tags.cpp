@@ -169,8 +169,7 @@ FormatTags::FormatTags(Driver& driver) :
         .choice  = Modes, .text = ModeText,
         .read    = ReadMode, .write = SetMode,
         .parts   = [](Driver& d) {
-            return std::vector<SDKTagBaseC*>{&d.SamplesPerPixel, &d.BitsPerSample, &d.PhotoMetric,
-                                             &d.ColorReductMethod};
+            return TagGroup{&d.SamplesPerPixel, &d.BitsPerSample, &d.PhotoMetric, &d.ColorReductMethod};
         } }),
 
     SamplesPerPixel(driver, {

@@ -143,10 +143,10 @@ static void EnterFactor(RationalTag& tag, const std::string& text) {
     std::string number = text;
     FromLocaleDecimal(number);
     if (std::isdigit(static_cast<unsigned char>(number[0])) || number[0] == '.')
-        tag.driver.GammaFactor.SetRounded(NumberFromText(number));
+        tag.driver.GammaFactor.SetRounded(NumberFromText(number.substr(0, number.find_first_not_of("0123456789."))));
 }
 void GammaFactorC::SetRounded(const Rational& factor) {
-    SetRational(0, {(factor * 10 + Rational(1, 2)).IntegerPart(), 10});
+    SetRational(0, {(std::clamp(factor, Minimum, Maximum) * 10 + Rational(1, 2)).IntegerPart(), 10});
 }
 Rational GammaFactorC::SetFromCurvePoint(int x, int y) {
     if (x > 0 && y > 0 && y < 256) {
@@ -224,7 +224,7 @@ GammaTags::GammaTags(Driver& driver) :
     Gamma(driver, {
         .name    = "Gamma", .id = 1295, .saved = true,
         .choice  = OnOff(), .texts = {{0, "Standard"}, {1, "Custom"}},
-        .notify  = true, .panelItems = {TagId::Brightness, TagId::Contrast} }),
+        .notify  = true, .notifyOnly = TagChange::Set, .panelItems = {TagId::Brightness, TagId::Contrast} }),
 
     GammaOpenDialogEnabled(driver, {
         .name    = "GammaOpenDialogEnabled",

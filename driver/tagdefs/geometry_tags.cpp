@@ -96,14 +96,11 @@ static void SetTotalOrientation(LongTag& tag, int, const int& value) {
     tag.driver.FeedOrientation.SetLong(0, (value + 3) % 4 + 1);
 }
 
-using Tags = std::vector<SDKTagBaseC*>;
-
 // clang-format off
 GeometryTags::GeometryTags(Driver& driver) :
     XResolution(driver, {
         .name    = "XResolution", .id = 282, .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
         .enabled = [](Driver& d) { return d.DisableTags.IsTagEnabled(2); }, .panel = Panel::OffUnlessIdle,
-        .disabled = [](Driver& d) { return d.XResolution.Read(0); },
         .text    = DotsPerInch,
         .notify  = true, .panelItems = {TagId::XResolution},
         .changed = [](Driver& d) { d.XResolution.UpdateAxisLengths(); } }),
@@ -111,7 +108,8 @@ GeometryTags::GeometryTags(Driver& driver) :
     YResolution(driver, {
         .name    = "YResolution", .id = 283, .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
         .enabled = [](Driver& d) { return d.DisableTags.IsTagEnabled(2); }, .panel = Panel::OffUnlessIdle,
-        .disabled = [](Driver& d) { return d.YResolution.Read(0); },
+        .holders = [](Driver& d) {
+            return d.YResolution.MayFollowHorizontal() ? TagGroup{&d.XResolution} : TagGroup{}; },
         .notify  = true, .panelItems = {TagId::YResolution},
         .changed = [](Driver& d) { d.YResolution.UpdateAxisLengths(); } }),
 
@@ -120,21 +118,21 @@ GeometryTags::GeometryTags(Driver& driver) :
         .panel   = Panel::OffUnlessIdle,
         .choice  = ScanOrientations, .texts = quarterTurns,
         .write   = SetScanOrientation,
-        .notify  = true }),
+        .notify  = true, .notifyOnly = TagChange::Pop }),
 
     DataOrientation(driver, {
         .name    = "DataOrientation", .id = 276, .saved = true, .sticky = false,
         .panel   = Panel::OffUnlessIdle,
         .choice  = DataOrientations, .texts = pages,
         .read    = ReadDataOrientation, .write = SetDataOrientation,
-        .notify  = true,
+        .notify  = true, .notifyOnly = TagChange::Pop,
         .twain   = 0x8069 }),
 
     PageOrientation(driver, {
         .name    = "PageOrientation",
         .choice  = PageOrientations, .texts = pages,
         .read    = ReadPageOrientation, .write = SetPageOrientation,
-        .parts   = [](Driver& d) { return Tags{&d.DataOrientation}; } }),
+        .parts   = [](Driver& d) { return TagGroup{&d.DataOrientation}; } }),
 
     FeedOrientation(driver, {
         .name    = "FeedOrientation",
@@ -142,13 +140,13 @@ GeometryTags::GeometryTags(Driver& driver) :
         .choice  = FeedOrientations, .disabled = 1,
         .texts   = {{1, "Top edge first"}, {2, "Left edge first"}, {3, "Bottom edge first"}, {4, "Right edge first"}},
         .read    = ReadFeedOrientation, .write = SetFeedOrientation,
-        .parts   = [](Driver& d) { return Tags{&d.ScanOrientation}; } }),
+        .parts   = [](Driver& d) { return TagGroup{&d.ScanOrientation}; } }),
 
     TotalOrientation(driver, {
         .name    = "TotalOrientation",
         .choice  = TotalOrientations,
         .read    = ReadTotalOrientation, .write = SetTotalOrientation,
-        .parts   = [](Driver& d) { return Tags{&d.DataOrientation, &d.ScanOrientation}; } }),
+        .parts   = [](Driver& d) { return TagGroup{&d.DataOrientation, &d.ScanOrientation}; } }),
 
     SnapCoords(driver, {
         .name    = "SnapCoords", .saved = true, .lockable = false,

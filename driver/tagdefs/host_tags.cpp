@@ -246,6 +246,7 @@ HostTags::HostTags(Driver& driver) :
         .choice  = [](Driver& d) { return Range(-3, BEST_JPEG, 1, int(d.m_lJpegQuality)); },
         .read    = [](LongTag& tag, int index) { return tag.driver.JpegCompressionFactor.GetLong(index); },
         .write   = SetTwainJpegQuality,
+        .holders = [](Driver& d) { return TagGroup{&d.JpegCompressionFactor}; },
         .twain   = 0x1153 }),
 
     TwainBatchsepDlg(driver, {
@@ -259,6 +260,8 @@ HostTags::HostTags(Driver& driver) :
         .enabled = [](Driver& d) { return d.Brightness.IsEnabled() && d.IsImageKind(ImageKind::BiLevel); },
         .choice  = Range(0, 255, {1, 100}, 128), .disabled = 128,
         .read    = ReadThreshold, .write = SetThreshold,
+        .holders = [](Driver& d) {
+            return TagGroup{&d.BrightnessManual, &d.BrightnessManualFront, &d.BrightnessManualBack}; },
         .twain   = 0x1123 }),
 
     TwainMultistream(driver, {

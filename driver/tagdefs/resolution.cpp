@@ -1,10 +1,14 @@
 #include "driver/tagdefs/resolution.h"
 #include "driver/sdk_driver.h"
 #include "sdklib/tags/tag_scopes.h"
+#include <algorithm>
 
 bool ResolutionC::IsHorizontal() const { return this == &driver.XResolution; }
 int ResolutionC::GetKind() { return driver.GetImageKind() + (IsHorizontal() ? 0 : 3); }
 bool ResolutionC::FollowsHorizontal() { return !IsHorizontal() && driver.m_aResType[GetKind()] == AsHorizontal; }
+bool ResolutionC::MayFollowHorizontal() const {
+    return !IsHorizontal() && std::ranges::count(driver.m_aResType, AsHorizontal) > 0;
+}
 
 Choice ResolutionC::OwnChoice() {
     if (FollowsHorizontal()) return driver.XResolution.GetChoice();
@@ -18,6 +22,12 @@ Choice ResolutionC::OwnChoice() {
 }
 Rational ResolutionC::Read(int index) {
     return FollowsHorizontal() ? driver.XResolution.GetRational(index) : Stored(index);
+}
+// It keeps its value; that of the first front window speaks for all windows.
+Rational ResolutionC::GetDisabledValue() {
+    std::optional<Selected> window;
+    if (IsWindowZero()) window.emplace(driver.Window, 1);
+    return Read(0);
 }
 void ResolutionC::WriteOwn(int index, const Rational& value) {
     if (Busy::Is(*this)) return; // the other axis hands the value back

@@ -6,8 +6,10 @@ class ResolutionC : public RationalTag {
 public:
     using RationalTag::RationalTag, RationalTag::operator=;
     int Dpi() { return Get(0).IntegerPart(); }
-    void UpdateAxisLengths(); // the scanner's limits in inches follow the resolution
+    void UpdateAxisLengths();         // the scanner's limits in inches follow the resolution
+    bool MayFollowHorizontal() const; // for some kind of image
     Rational Read(int index) override;
+    Rational GetDisabledValue() override;
 
 protected:
     Choice OwnChoice() override;

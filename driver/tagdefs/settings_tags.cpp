@@ -83,7 +83,7 @@ void TagPreScanC::RestoreValue() {
     const int restored = Stored(0);
     m_bPreScan = restored != 0;
     if (restored == before) return;
-    Changed();
+    Changed(TagChange::Pop);
     driver.SendSettingsToPanel(TagId::PreScan);
 }
 

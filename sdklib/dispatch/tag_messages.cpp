@@ -38,12 +38,16 @@ std::string DefaultText(SDKTagBaseC& tag, int (*compare)(const char*, const char
 }
 
 using TagOperation = void (SDKTagBaseC::*)();
+// Before the driver's start, "all" are those that serve the choice of a scanner.
+void ForAll(SDKDriverBaseC& driver, TagOperation operation) {
+    for (const TagRegistryEntry& entry : driver.m_Tags)
+        if (entry.tag->IsInitialized()) (entry.tag->*operation)();
+}
 void ForOneOrAll(SDKDriverBaseC& driver, int id, const char* name, TagOperation operation) {
     SDKDebugPrint(MessageLog, "%s (wTagID=0x%x)\n", name, id);
     if (id == 0) {
         SDKDebugPrint(MessageLog, "%s (ALL)\n", name);
-        for (const TagRegistryEntry& entry : driver.m_Tags) (entry.tag->*operation)();
-        return;
+        return ForAll(driver, operation);
     }
     SDKTagBaseC& tag = driver.FindTag(id);
     static constexpr int SetTooOften[] = {XPosition, YPosition, Window, SubWindow};
@@ -152,8 +156,7 @@ int GetType(SDKDriverBaseC& driver, int id) {
 void SDKDriverBaseC::TagSetDefault(int id) {
     if (id == 0) {
         SDKDebugPrint(MessageLog, "TagSetDefault (wTagID=0)\n");
-        for (const TagRegistryEntry& entry : m_Tags) entry.tag->SetDefault();
-        return;
+        return ForAll(*this, &SDKTagBaseC::SetDefault);
     }
     SDKTagBaseC* const tag = FindTagNE(id);
     if (!tag) return SDKDebugPrint(MessageLog, "TagSetDefault (Can't find tag wTagID=0x%x)\n", id);
@@ -185,7 +188,7 @@ int TagGetLengthDefault(SDKDriverBaseC& driver, int id) {
     SDKDebugPrint(MessageLog, "TagGetLengthDefault (wTagID=0x%x)\n", id);
     SDKTagBaseC& tag = driver.FindTag(id);
     const int length = tag.GetType() == TagType::Ascii ? static_cast<int>(DefaultText(tag, lstrcmpiA).size()) + 1
-                                                       : tag.GetChoice().defaultLength;
+                                                       : tag.GetDefaultLength();
     SDKDebugPrint(MessageLog, "TagGetLengthDefault (   %s Return=%d)\n", tag.GetName(), length);
     return length;
 }
@@ -195,7 +198,9 @@ int TagGetLengthDefault(SDKDriverBaseC& driver, int id) {
 int GetChoiceCount(SDKDriverBaseC& driver, int id) {
     SDKDebugPrint(MessageLog, "GetChoiceCount (wTagID=0x%x)\n", id);
     SDKTagBaseC& tag = driver.FindTag(id);
+    SDKDebugPrint(MessageLog, "GetChoiceCount (found tag)");
     const int count = tag.GetChoice().GetCount();
+    SDKDebugPrint(MessageLog, "got count");
     SDKDebugPrint(MessageLog, "GetChoiceCount (   %s Return=%d)\n", tag.GetName(), count);
     return count;
 }

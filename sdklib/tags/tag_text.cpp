@@ -32,7 +32,9 @@ static std::string LongText(SDKTagBaseC& tag, int index) {
     }
     const long long step = choice.kind == ChoiceKind::Range ? choice.GetLong(Choice::Step) : 0;
     if (step == 0) return ToText(value);
-    return tag.GetChoiceAscii(static_cast<int>((1LL * value - choice.GetLong(Choice::First)) / step));
+    const int entry = static_cast<int>((1LL * value - choice.GetLong(Choice::First)) / step);
+    const bool namesRole = entry == Choice::Step || entry == Choice::Last || entry == Choice::First;
+    return namesRole ? ToText(value) : tag.GetChoiceAscii(entry);
 }
 static std::string RationalText(SDKTagBaseC& tag, int index) {
     const Rational value = tag.GetRational(index);

@@ -40,7 +40,7 @@ TEST_F(BarcodeTest, AreChosenInOneList) {
         change();
         EXPECT_EQ(types.Stored(), expected) << what;
         EXPECT_EQ(+d.BarTypeCount, int(expected.size())) << what;
-        EXPECT_EQ(d.BarTypeCount.Stored(0), int(expected.size())) << what;
+        EXPECT_EQ(d.BarTypeCount.StoredText(), std::to_string(expected.size())) << what;
     }
     types.SetDefault();
     d.BarcodeEnable = 0;
