@@ -80,7 +80,6 @@ void SDK_DRIVERC::NewDriver() {
 
 // Two marks for other programs: one for the model, one for the scanner. They exist while this driver runs.
 void SDK_DRIVERC::TakeBusyMutexes() {
-    if (m_hBusyMutex || m_hBusyDeviceMutex) ThrowError(PixError::DriverBusy);
     if (CountDrivers() != 1 || !HelperIsMultiStartChecked()) return;
     const std::string name = "KOR_MUTEX_" + GetScannerKeyName();
     const std::string scanner = m_Device.IsNoDevice() ? "None" : std::to_string(m_Device.GetTargetId());
@@ -140,11 +139,13 @@ void SDK_DRIVERC::ResetScanState() {
     static_cast<PageState&>(*this) = PageState();
     static_cast<PageSides&>(*this) = PageSides();
     m_lSavedDocumentPlace = DocumentPlace;
+    m_bScanTypeLocked = false;
     m_DetectedArea = {};
 }
 
 void SDK_DRIVERC::StartDriver() {
     WriteDriverLog("StartDriver Start");
+    if (m_hBusyMutex || m_hBusyDeviceMutex) ThrowError(PixError::DriverBusy); // it runs: settings and pages stay
     {
         const ScopedValue none(m_lPanelUpdateEnabled, 0); // the panel sees the settings when all are there
         SDKDriverBaseC::StartDriver();

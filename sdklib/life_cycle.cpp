@@ -278,6 +278,7 @@ bool SDKDriverBaseC::IsDeviceAccepted(const std::string&) { return true; }
 
 void SDKDriverBaseC::StartDriver() {
     SDKDebugPrint(MessageLog, "StartDriver\n");
+    if (m_hScanThread) ScanAheadClearInternal(); // a scan uses the settings, which begin afresh
     m_bDriverStarted = false;
     constexpr unsigned Hour = 3'600'000;
     m_dwLastNoPageTick = GetTickCount() - Hour;

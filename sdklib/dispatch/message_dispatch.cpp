@@ -125,7 +125,8 @@ void SetPaintCallback(const Call& call) {
 }
 // A started driver goes on with the scanner that was chosen.
 void Configure(const Call& call) {
-    call.driver.ScanAheadClearInternal(); // the dialog asks all scanners, with the connection that a scan uses
+    // The dialog asks all scanners, with the connection that a running scan uses. The pages of an ended one stay.
+    if (call.driver.m_bScanning) call.driver.ScanAheadClearInternal();
     call.driver.ConfigureDialog(call.Window());
     if (!call.driver.m_bDriverStarted) return;
     const std::string connection = ReadSetscanText(call.driver, "Connection");
@@ -167,7 +168,6 @@ template <class Callback, auto Operation> void WithCallback(const Call& call) {
 
 void Start(const Call& call) {
     Driver& driver = call.driver;
-    driver.ScanAheadClearInternal(); // a scan uses the settings, which begin afresh
     driver.StartDriver();
     for (TagRegistryEntry& entry : driver.m_Tags) entry.id = entry.tag->GetTagId();
 }
