@@ -57,7 +57,12 @@ void BexaDriver::AmountOfMargin() {
     cdb.Set<"DataTypeQualifier">(1);
     Command<AmountOfMarginCDBData> margins;
     std::ranges::fill(m_AmountOfMargin, 0);
-    ExecuteReadData(cdb, margins);
+    try {
+        ExecuteReadData(cdb, margins);
+    } catch (int code) {
+        WriteDriverLog("SCSI READ Command ERROR!!!!  -->>  AmountOfMargin");
+        ThrowError(code);
+    }
     m_AmountOfMargin[0] = margins.Get<"LeftMargin">();
     m_AmountOfMargin[1] = margins.Get<"TopMargin">();
     m_AmountOfMargin[2] = margins.Get<"RightMargin">();
@@ -65,4 +70,5 @@ void BexaDriver::AmountOfMargin() {
     WriteDriverLogF("SCSI READ Command   -->>  AmountOfMargin  LeftMargin = %d : TopMargin = %d : RightMargin = %d : "
                     "BottomMargin = %d",
                     m_AmountOfMargin[0], m_AmountOfMargin[1], m_AmountOfMargin[2], m_AmountOfMargin[3]);
+    WriteDriverLog("SCSI READ Command   -->>  AmountOfMargin Data Read END");
 }

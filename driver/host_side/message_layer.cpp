@@ -30,6 +30,15 @@ template <class Step> void IgnoringErrors(Step step) {
     }
 }
 
+void EnterNewStack(Driver& driver) {
+    WriteDriverLog("EnterNewStack");
+    driver.EnterBarcodeRunZone();
+}
+void LeaveNewStack(Driver& driver) {
+    WriteDriverLog("LeaveNewStack");
+    driver.LeaveBarcodeRunZone();
+}
+
 // ---- Identifiers that the host knows by another number ----
 struct TagAlias {
     int hostId, id;
@@ -104,7 +113,7 @@ Then DropPagesAhead(HostCall& call) {
     }
     if (driver.IsTwainHost()) {
         driver.m_bNewStackPending = false;
-        driver.LeaveBarcodeRunZone();
+        LeaveNewStack(driver);
     }
     return Then::Framework;
 }
@@ -129,20 +138,20 @@ Then AskForPaper(HostCall& call) {
     if ((driver.IsTwainHost() || driver.m_HostAppInfo.bPanelAsTwain) && !driver.m_bScanning &&
         driver.m_lBatchStartTime == 0 && GetTickCount() - driver.m_dwStackEndTick > PanelStays)
         CloseScanPanel(driver);
-    if (driver.IsTwainHost() && driver.m_bNewStackPending) driver.EnterBarcodeRunZone();
+    if (driver.IsTwainHost() && driver.m_bNewStackPending) EnterNewStack(driver);
     return Then::Framework;
 }
 
 Then NewStack(HostCall& call) {
     if (call.driver.IsTwainHost()) {
         if (call.driver.ScanAhead == 1) call.driver.m_bNewStackPending = true;
-        call.driver.EnterBarcodeRunZone();
+        EnterNewStack(call.driver);
     }
     return Then::Framework;
 }
 
 Then EndZone(HostCall& call) {
-    if (call.driver.IsTwainHost()) call.driver.EnterBarcodeRunZone();
+    if (call.driver.IsTwainHost()) EnterNewStack(call.driver);
     return Then::Framework;
 }
 
@@ -364,7 +373,7 @@ void AnswerHostsId(HostCall& call, int code) {
 }
 
 void LeaveRunZone(HostCall& call, int) {
-    if (call.driver.IsTwainHost()) call.driver.LeaveBarcodeRunZone();
+    if (call.driver.IsTwainHost()) LeaveNewStack(call.driver);
 }
 
 void AfterNewStack(HostCall& call, int code) {

@@ -145,8 +145,11 @@ std::string GetUserTime() {
     return std::string(date) + "  " + time + "  ";
 }
 
-// Errors of the framework and of the settings are ordinary answers: only the driver's own are traced.
+// Errors of the framework and of the settings are ordinary answers: only the driver's own are traced, and a page that
+// has no room in one piece.
 void WriteThrowLine(int code, const std::source_location& where) {
+    if (std::string_view(where.function_name()).find("JoinBufferData") != std::string_view::npos)
+        return WriteDriverLogF("korutl.cpp(%u) : PIX_ERR_NOMEM", static_cast<unsigned>(where.line()));
     const std::string_view path = where.file_name();
     const size_t driver = path.rfind("driver/");
     if (driver == path.npos || path.find("driver/tagdefs/") != path.npos) return;

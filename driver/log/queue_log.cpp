@@ -107,45 +107,78 @@ void DumpCarriedRecord(const SDKMsgC& message) {
         DumpAddonInfo(*info->m_pRecord);
 }
 
+namespace {
+std::string FieldText(int number) { return std::to_string(number); }
+std::string FieldText(unsigned bits) { return FormatText("0x%08x", bits); }
+std::string FieldText(const Rational& ratio) { return FormatText("%d/%d", ratio.num, ratio.den); }
+template <class Record> std::string FieldText(const std::shared_ptr<Record>& record) {
+    return FormatText("0x%08zx", reinterpret_cast<size_t>(record.get()));
+}
+
 using P = FilterParameter;
+template <auto field> std::string Text(const P& parameter) { return FieldText(parameter.*field); }
 struct ImageField {
     const char* name;
-    int P::*value;
+    std::string (*text)(const P&);
 };
-constexpr ImageField ImageFields[] = {{"ScanPageWidth", &P::ScanPageWidth},
-                                      {"ScanPageLength", &P::ScanPageLength},
-                                      {"BitsPerSample", &P::BitsPerSample},
-                                      {"SamplesPerPixel", &P::SamplesPerPixel},
-                                      {"Photo", &P::Photo},
-                                      {"Planar", &P::Planar},
-                                      {"Comp", &P::Comp},
-                                      {"TransferWidthSync", &P::TransferWidthSync},
-                                      {"Width", &P::Width},
-                                      {"Length", &P::Length},
-                                      {"TrueWidth", &P::TrueWidth},
-                                      {"TrueLength", &P::TrueLength},
-                                      {"TrueBitsPerSample", &P::TrueBitsPerSample},
-                                      {"TrueSamplesPerPixel", &P::TrueSamplesPerPixel},
-                                      {"Brightness", &P::Brightness},
-                                      {"Contrast", &P::Contrast},
-                                      {"XPosition", &P::XPosition},
-                                      {"YPosition", &P::YPosition},
-                                      {"Margin", &P::Margin},
-                                      {"EdgeEmphasis", &P::EdgeEmphasis},
-                                      {"FrontDropOut", &P::FrontDropOut},
-                                      {"BackDropOut", &P::BackDropOut},
-                                      {"ColorEmphasis", &P::ColorEmphasis},
-                                      {"CropDetect", &P::CropDetect},
-                                      {"CropMethod", &P::CropMethod},
-                                      {"TransparencyType", &P::TransparencyType},
-                                      {"BoderMaginMM", &P::BoderMaginMM},
-                                      {"TextEnhancedMode", &P::TextEnhancedMode},
-                                      {"TextEnhancedBrightness", &P::TextEnhancedBrightness}};
+constexpr ImageField ImageFields[] = {
+    {"ScanPageWidth", Text<&P::ScanPageWidth>},
+    {"ScanPageLength", Text<&P::ScanPageLength>},
+    {"BitsPerSample", Text<&P::BitsPerSample>},
+    {"SamplesPerPixel", Text<&P::SamplesPerPixel>},
+    {"Photo", Text<&P::Photo>},
+    {"Planar", Text<&P::Planar>},
+    {"Comp", Text<&P::Comp>},
+    {"TransferWidthSync", Text<&P::TransferWidthSync>},
+    {"Width", Text<&P::Width>},
+    {"Length", Text<&P::Length>},
+    {"XRes", Text<&P::XRes>},
+    {"YRes", Text<&P::YRes>},
+    {"Fillorder", Text<&P::Fillorder>},
+    {"TrueWidth", Text<&P::TrueWidth>},
+    {"TrueLength", Text<&P::TrueLength>},
+    {"TrueBitsPerSample", Text<&P::TrueBitsPerSample>},
+    {"TrueSamplesPerPixel", Text<&P::TrueSamplesPerPixel>},
+    {"NegaPosi", Text<&P::NegaPosi>},
+    {"NegaPosiJudge", Text<&P::NegaPosiJudge>},
+    {"Brightness", Text<&P::Brightness>},
+    {"Contrast", Text<&P::Contrast>},
+    {"ScannerState", Text<&P::ScannerState>},
+    {"ScannerState2", Text<&P::ScannerState2>},
+    {"XPosition", Text<&P::XPosition>},
+    {"YPosition", Text<&P::YPosition>},
+    {"Margin", Text<&P::Margin>},
+    {"UpperOffsetLine", Text<&P::UpperOffsetLine>},
+    {"LowerOffsetLine", Text<&P::LowerOffsetLine>},
+    {"EdgeEmphasis", Text<&P::EdgeEmphasis>},
+    {"FrontDropOut", Text<&P::FrontDropOut>},
+    {"BackDropOut", Text<&P::BackDropOut>},
+    {"ColorEmphasis", Text<&P::ColorEmphasis>},
+    {"CondenserLensPosition", Text<&P::CondenserLensPosition>},
+    {"UsedBitsPerSample", Text<&P::UsedBitsPerSample>},
+    {"AEFaintAdjustment", Text<&P::AEFaintAdjustment>},
+    {"BorderMode", Text<&P::BorderMode>},
+    {"ImageSensorValidWidth", Text<&P::ImageSensorValidWidth>},
+    {"AbsoluteXPosition", Text<&P::AbsoluteXPosition>},
+    {"AbsoluteYPosition", Text<&P::AbsoluteYPosition>},
+    {"CropDetect", Text<&P::CropDetect>},
+    {"CropMethod", Text<&P::CropMethod>},
+    {"TransparencyType", Text<&P::TransparencyType>},
+    {"AddScaleWidth", Text<&P::AddScaleWidth>},
+    {"AddScaleLength", Text<&P::AddScaleLength>},
+    {"BoderMaginMM", Text<&P::BoderMaginMM>},
+    {"lpDetectBarcodeInfo", Text<&P::lpDetectBarcodeInfo>},
+    {"ImageWidthRatio", Text<&P::ImageWidthRatio>},
+    {"ImageLengthRatio", Text<&P::ImageLengthRatio>},
+    {"TextEnhancedMode", Text<&P::TextEnhancedMode>},
+    {"TextEnhancedBrightness", Text<&P::TextEnhancedBrightness>},
+    {"Page_Packing_Mode", Text<&P::Page_Packing_Mode>},
+    {"lpAddonInfo", Text<&P::lpAddonInfo>},
+    {"FilterIndex", Text<&P::FilterIndex>},
+};
+} // namespace
 
 void LogImageParameters(const FilterParameter& parameter) {
     WriteDriverLog("Parameters are");
-    for (const auto& [name, value] : ImageFields) WriteDriverLogF("  %s=%d", name, parameter.*value);
-    WriteDriverLogF("  XRes=%d/%d  YRes=%d/%d", parameter.XRes.num, parameter.XRes.den, parameter.YRes.num,
-                    parameter.YRes.den);
-    WriteDriverLogF("  ScannerState=0x%08x  ScannerState2=0x%08x", parameter.ScannerState, parameter.ScannerState2);
+    for (const auto& [name, text] : ImageFields) WriteDriverLogF("  %s=%s", name, text(parameter).c_str());
 }

@@ -118,7 +118,18 @@ void PutDescription(Driver& d, ForwardTags tags) {
             {TagId::ImageLength, tags.lImageLength}});
     auto record = std::make_unique<ForwardTags>(std::move(tags));
     d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagRecordC<ForwardTags>>(TagId::ForwardTags, std::move(record)));
-    WriteDriverLog("ScanForwardTags End");
+}
+void LogPlace(Driver& d, const ImageTerritoryInfo& image) {
+    if (!IsDriverLogOn()) return;
+    const std::pair<const char*, int> lines[] = {
+        {"ImageTerritory->TrueImageXPositionPLUS", image.TrueImageXPositionPLUS},
+        {"ImageTerritory->TrueImageYPositionPLUS", image.TrueImageYPositionPLUS},
+        {"ImageTerritory->TrueImageWidthPLUS", image.TrueImageWidthPLUS},
+        {"ImageTerritory->TrueImageLengthPLUS", image.TrueImageLengthPLUS},
+        {"XPosition", d.XPosition},
+        {"YPosition", d.YPosition},
+        {"Image Length", d.ImageLength}};
+    for (const auto& [name, pixels] : lines) WriteDriverLogF("%s = %d[pixl]", name, pixels);
 }
 
 // A page that went through the filters in the driver's buffer is described by its image.
@@ -158,7 +169,8 @@ void SDK_DRIVERC::ScanForwardTagsProc(int flags) {
         ForwardTags tags = *std::exchange(m_SeparatorForwardTags, {});
         m_ReScanPatchResult = {};
         tags.lDetectBarcodeInfo = WantedBarcodes(*this);
-        return PutDescription(*this, std::move(tags));
+        PutDescription(*this, std::move(tags));
+        return WriteDriverLog("ScanForwardTags End");
     }
     const CPageImageBuffer& buffer = GetPageImageBuffer();
     if (buffer.bImageFilterDone && !buffer.bProcessAgain) return PutFilteredImage(*this, buffer);
@@ -180,6 +192,8 @@ void SDK_DRIVERC::ScanForwardTagsProc(int flags) {
         m_SeparatorForwardTags->lDetectBarcodeInfo.reset();
     }
     PutDescription(*this, std::move(tags));
+    LogPlace(*this, page.image);
+    WriteDriverLog("ScanForwardTags End");
 }
 
 void SDK_DRIVERC::SetupImageParameter(FilterParameter& parameter, const ImageForm& form) {

@@ -7,6 +7,10 @@
 
 void SDK_DRIVERC::PutBuffer(SDKQueueC& queue, MsgPtr message) {
     if (IsDriverLogOn()) {
+        if (&queue == &m_qExtra) {
+            const SDKFlowQueueC::Load load = m_qExtra.GetLoad();
+            WriteDriverLogF("m_qExtra.m_maxBytes: m_dwCount=%u, m_dwMaxCount=%u", load.bytes, load.limit);
+        }
         WriteDriverLog(GetQueueName(*this, queue) + ("PutBuffer(new " + DescribeMessage(*this, message.get())) + ")");
         DumpCarriedRecord(*message);
     }

@@ -47,7 +47,11 @@ static void FinishStack(SDKDriverBaseC& driver) {
         switch (message->GetMsgType()) {
         case SDK_MSG_TAG_LONG:
         case SDK_MSG_TAG_ASCII:
-        case SDK_MSG_TAG_RAT: driver.ApplyTagMessage(std::move(message), false); break;
+        case SDK_MSG_TAG_RAT:
+            SDKDebugPrint(AppLog, "ESTACK got %s; setting\n",
+                          message->GetMsgType() == SDK_MSG_TAG_LONG ? "SDK_MSG_TAG_LONG" : "SDK_MSG_TAG_RAT");
+            driver.ApplyTagMessage(std::move(message), false);
+            break;
         case SDK_MSG_ERROR: {
             const int code = static_cast<const SDKMsgErrorC&>(*message).m_nCode;
             SDKDebugPrint(AppLog, "ESTACK got error %d; throwing\n", code);

@@ -15,7 +15,7 @@ namespace {
 }
 
 // What comes among the data of a window, or ends it
-void TakeMessage(SDKDriverBaseC& driver, MsgPtr message) {
+void TakeMessage(SDKDriverBaseC& driver, MsgPtr message, bool wasHeld) {
     const int type = message->GetMsgType();
     if (IsTagMessage(*message)) {
         driver.ApplyTagMessage(std::move(message), true);
@@ -27,7 +27,7 @@ void TakeMessage(SDKDriverBaseC& driver, MsgPtr message) {
         const int code = static_cast<const SDKMsgErrorC&>(*message).m_nCode;
         const bool morePagesFollow = code == PixError::BatchSeparation;
         driver.ResetWindowSelection();
-        SDKDebugPrint(AppLog, "PutData got SDK_MSG_ERROR = %d", code);
+        SDKDebugPrint(AppLog, "PutData got %sSDK_MSG_ERROR = %d", wasHeld ? "deferred " : "", code);
         driver.m_ScanState = morePagesFollow ? ScanSession::ScanStart : ScanSession::ScanIdle;
         if (morePagesFollow) driver.m_qScan.FinishedWindow();
         EndPage(driver, code);
@@ -38,6 +38,17 @@ void TakeMessage(SDKDriverBaseC& driver, MsgPtr message) {
         SDKDebugPrint(AppLog, "BAD: PutData got bad message");
         driver.m_ScanState = ScanSession::ScanIdle;
         EndPage(driver, PixError::Software);
+    }
+}
+
+void LogDropped(const SDKMsgC& message) {
+    switch (const int type = message.GetMsgType()) {
+    case SDK_MSG_ERROR:
+        return SDKDebugPrint(AppLog, "ScanAheadClearInternal got SDK_MSG_ERROR(%d)",
+                             static_cast<const SDKMsgErrorC&>(message).m_nCode);
+    case SDK_MSG_SCAN_DONE: return SDKDebugPrint(AppLog, "ScanAheadClearInternal got SDK_MSG_SCAN_DONE");
+    case SDK_MSG_WINDOW_DONE: return SDKDebugPrint(AppLog, "ScanAheadClearInternal got SDK_MSG_WINDOW_DONE");
+    default: return SDKDebugPrint(AppLog, "ScanAheadClearInternal got message=%d", type);
     }
 }
 } // namespace
@@ -99,12 +110,14 @@ int SDKDriverBaseC::PutData(Bytes buffer) {
 
     size_t written = 0;
     while (written < buffer.size() && m_ScanState == ScanData) {
+        const bool wasHeld = m_pHeldMsg != nullptr;
         MsgPtr message = ReadAppQueue();
         if (message->GetMsgType() != SDK_MSG_DATA) {
-            TakeMessage(*this, std::move(message));
+            TakeMessage(*this, std::move(message), wasHeld);
             continue;
         }
         auto& data = static_cast<SDKMsgDataC&>(*message);
+        if (!wasHeld) SDKDebugPrint(AppLog, "PutData got SDK_MSG_DATA with %zu bytes\n", data.GetSize());
         const size_t count = std::min(data.GetSize(), buffer.size() - written);
         std::copy_n(data.GetData().data(), count, buffer.data() + written);
         written += count;
@@ -157,7 +170,8 @@ void SDKDriverBaseC::ScanAheadClearInternal() {
             } catch (...) {
                 break; // nothing more comes
             }
-            LogMessage(AppLog, "ScanAheadClearInternal", *message);
+            LogMessage(AppLog, "AppQueue", *message);
+            LogDropped(*message);
         }
         ResetWindowSelection();
         m_ScanState = ScanIdle;

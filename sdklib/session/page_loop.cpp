@@ -18,6 +18,27 @@ const char* NameOf(int result) {
     }
 }
 
+template <class Action> int ResultOf(Action action) {
+    try {
+        action();
+        return 0;
+    } catch (...) {
+        return CaughtError();
+    }
+}
+
+// `step`: "ScanReadData() returned". Answers the result.
+int Logged(const char* step, int result) {
+    if (const char* const text = NameOf(result))
+        SDKDebugPrint(ScanLog, "%s %s", step, text);
+    else
+        SDKDebugPrint(ScanLog, "%s %d", step, result);
+    return result;
+}
+void ThrowIfFailed(int result) {
+    if (result != 0) ThrowError(result);
+}
+
 template <class Message, class... Values> void Put(SDKQueueC& queue, Values... values) {
     queue.PutBuffer(std::make_unique<Message>(values...));
 }
@@ -32,11 +53,8 @@ private:
     enum class Source { Done, TryFlatbed };
     enum class Window { Complete, Separator };
 
-    template <class Action> int ResultOf(const char* name, Action action);
     int Call(const char* name, Step step);
-    void CallOrThrow(const char* name, Step step) {
-        if (const int result = Call(name, step)) ThrowError(result);
-    }
+    bool TurnsToFlatbed(const char* name, int result) const;
     [[noreturn]] void ThrowMisplacedNoPage(const char* name);
 
     void SelectSource();
@@ -72,22 +90,14 @@ private:
     bool m_bBatchStarted = false, m_bPageStarted = false, m_bManySheets = false;
 };
 
-template <class Action> int PageLoop::ResultOf(const char* name, Action action) {
-    int result = 0;
-    try {
-        action();
-    } catch (...) {
-        result = CaughtError();
-    }
-    if (const char* const text = NameOf(result))
-        SDKDebugPrint(ScanLog, "%s() returned %s", name, text);
-    else
-        SDKDebugPrint(ScanLog, "%s() returned %d", name, result);
-    return result;
-}
 int PageLoop::Call(const char* name, Step step) {
     SDKDebugPrint(ScanLog, "Calling %s(0x%x)", name, m_lFlags);
-    return ResultOf(name, [&] { (d.*step)(m_lFlags); });
+    return ResultOf([&] { (d.*step)(m_lFlags); });
+}
+bool PageLoop::TurnsToFlatbed(const char* name, int result) const {
+    if (result != PixError::NoPage || !m_bFlatbedNext) return false;
+    SDKDebugPrint(ScanLog, "%s() returned PIX_ERR_NOPAGE, trying flatbed\n", name);
+    return true;
 }
 void PageLoop::ThrowMisplacedNoPage(const char* name) {
     SDKDebugPrint(ScanLog,
@@ -119,7 +129,7 @@ int PageLoop::ChooseSource(int feeder) {
         return ScanType::Feeder;
     }
     bool isLoaded = false;
-    const int result = ResultOf("ScanPageLoaded", [&] { isLoaded = d.ScanPageLoaded(m_lFlags); });
+    const int result = ResultOf([&] { isLoaded = d.ScanPageLoaded(m_lFlags); });
     if (result != 0 && result != PixError::NoPage) ThrowError(result);
     if (isLoaded) {
         SDKDebugPrint(ScanLog, "ScanPages() had automatic; but page loaded so switching to FEEDER\n");
@@ -164,10 +174,13 @@ PageLoop::Source PageLoop::ScanFromSource() {
 bool PageLoop::StartBatch() {
     m_bBatchStarted = true;
     int result;
-    do result = Call("ScanBatchStart", &SDKDriverBaseC::ScanBatchStart);
-    while (result == PixError::BatchSeparation);
-    if (result == PixError::NoPage && m_bFlatbedNext) return false;
-    if (result != 0) ThrowError(result);
+    do {
+        SDKDebugPrint(ScanLog, "Calling ScanBatchStart(m_iNumberOfPages=%d,dwFlags=0x%x)", d.m_iNumberOfPages,
+                      m_lFlags);
+        result = ResultOf([&] { d.ScanBatchStart(m_lFlags); });
+    } while (result == PixError::BatchSeparation);
+    if (TurnsToFlatbed("ScanBatchStart", result)) return false;
+    ThrowIfFailed(Logged("ScanBatchStart() returns", result));
     return true;
 }
 
@@ -179,7 +192,7 @@ PageLoop::Source PageLoop::ScanWindows() {
         if (!StartWindow()) return Source::TryFlatbed;
         const Window window = ReadWindow();
         m_bPageStarted = false;
-        CallOrThrow("ScanPageFinish", &SDKDriverBaseC::ScanPageFinish);
+        ThrowIfFailed(Logged("ScanPageFinish() returned", Call("ScanPageFinish", &SDKDriverBaseC::ScanPageFinish)));
         m_bFlatbedNext = false;
         if (window == Window::Complete) {
             Put<SDKMsgWindowDoneC>(d.m_qScan);
@@ -210,8 +223,8 @@ bool PageLoop::StartWindow() {
         SDKDebugPrint(ScanLog, "ScanPageStart() returns PIX_ERR_BATCHSEP.  illegal.  throwing PIX_ERR_SOFTWARE");
         ThrowError(PixError::Software);
     }
-    if (result == PixError::NoPage && m_bFlatbedNext) return false;
-    if (result != 0) ThrowError(result);
+    if (TurnsToFlatbed("ScanPageStart", result)) return false;
+    ThrowIfFailed(Logged("ScanPageStart() returns", result));
     if (!isSimulated) Put<SDKMsgWindowStartC>(d.m_qScan, 1);
     return true;
 }
@@ -220,7 +233,7 @@ PageLoop::Window PageLoop::ReadWindow() {
     if (d.m_bContinuePage) {
         const int result = Call("ScanForwardTags", &SDKDriverBaseC::ScanForwardTags);
         if (result == PixError::NoPage && m_bFlatbedNext) ThrowMisplacedNoPage("ScanForwardTags");
-        if (result != 0) ThrowError(result);
+        ThrowIfFailed(Logged("ScanForwardTags() returns", result));
     }
     if (d.m_bEjectSeparator) {
         d.m_bContinuePage = false;
@@ -248,12 +261,13 @@ PageLoop::Window PageLoop::ReadWindow() {
 int PageLoop::ReadData(bool isFirst) {
     MsgPtr message;
     SDKDebugPrint(ScanLog, "Calling ScanReadData(...,0x%x)", m_lFlags);
-    const int result = ResultOf("ScanReadData", [&] {
+    const int result = ResultOf([&] {
         if (isFirst)
             d.ScanReadDataFirst(message, m_lFlags);
         else
             d.ScanReadData(message, m_lFlags);
     });
+    Logged("ScanReadData() returned", result);
     if (!message) return result;
     if (message->GetMsgType() == SDK_MSG_DATA)
         SDKDebugPrint(ScanLog, "got %zu bytes", static_cast<const SDKMsgDataC&>(*message).GetSize());
@@ -266,14 +280,14 @@ void PageLoop::HandleRequests(bool duringWindow) {
     if (d.m_bScanCancel && !m_bCancelCalled) {
         m_bCancelCalled = true;
         const int result = Call("ScanCancel", &SDKDriverBaseC::ScanCancel);
-        if (duringWindow && result < 0) ThrowError(result);
+        if (duringWindow && result < 0) ThrowError(Logged("ScanCancel() returned", result));
         if (!duringWindow) m_bFlatbedNext = false;
     }
     if (d.m_bScanStop && m_bStopAllowed && !m_bStopCalled) {
         m_bStopCalled = true;
         const int result = Call("ScanStop", &SDKDriverBaseC::ScanStop);
         if (duringWindow && result == PixError::NoPage && m_bFlatbedNext) ThrowMisplacedNoPage("ScanStopTags");
-        if (duringWindow && result < 0) ThrowError(result);
+        if (duringWindow && result < 0) ThrowError(Logged("ScanStop() returned", result));
         if (!duringWindow) m_bFlatbedNext = false;
     }
 }
@@ -316,8 +330,12 @@ void PageLoop::ReplayNextPageMessages() {
 
 void PageLoop::Finish() {
     SDKDebugPrint(ScanLog, "ScanPages about to clean up\n");
-    if (std::exchange(m_bPageStarted, false)) Call("ScanPageFinish", &SDKDriverBaseC::ScanPageFinish);
-    if (std::exchange(m_bBatchStarted, false)) Call("ScanBatchFinish", &SDKDriverBaseC::ScanBatchFinish);
+    const auto finish = [this](const char* name, Step step) {
+        const int result = Call(name, step);
+        SDKDebugPrint(ScanLog, "returned %d", result);
+    };
+    if (std::exchange(m_bPageStarted, false)) finish("ScanPageFinish", &SDKDriverBaseC::ScanPageFinish);
+    if (std::exchange(m_bBatchStarted, false)) finish("ScanBatchFinish", &SDKDriverBaseC::ScanBatchFinish);
 }
 
 void PageLoop::Run(int pages) {

@@ -164,6 +164,7 @@ void SDKDriverBaseC::StartPage(bool start) {
             const auto& error = static_cast<const SDKMsgErrorC&>(*message);
             SDKDebugPrint(AppLog, "StartPage got SDK_MSG_ERROR = %d, bSimulateNopage = %d\n", error.m_nCode,
                           error.m_bSimulated);
+            if (error.m_nCode == PixError::NoPage) SDKDebugPrint(AppLog, "(it was PIX_ERR_NOPAGE)");
             if (error.m_nCode == PixError::NoPage && start != error.m_bSimulated) {
                 // Paper may have been put in since then.
                 const int age = static_cast<int>(m_dwMessageTick - error.m_dwTick);

@@ -61,12 +61,22 @@ template <class Set> void Apply(SDKDriverBaseC& driver, int id, bool passOn, int
     if (tag && tag->IsSticky()) set(*tag);
     if (answer != 0) ThrowError(static_cast<int>(answer));
 }
+
+void LogLong(SDKDriverBaseC& driver, int id, int value) {
+    if (const SDKTagBaseC* const tag = driver.FindTagNE(id))
+        SDKDebugPrint(AppLog, "In SDK_MSG_TAG_LONG (wTag=%d, Name=%s, Sticky=%d, lValue=%d)", id, tag->GetName(),
+                      tag->IsSticky(), value);
+    else
+        SDKDebugPrint(AppLog, "In SDK_MSG_TAG_LONG (wTag=%d, lValue=%d).  tag forwards only, not created in driver", id,
+                      value);
+}
 } // namespace
 
 static void ApplyLong(SDKDriverBaseC& driver, const SDKMsgTagLongC& message, bool passOn) {
     const int id = message.m_wTagId;
     SDKDebugPrint(AppLog, "Got SDK_MSG_TAG_LONG (wTag=%d, lValue=%d)", id, message.m_lValue);
     if (id == TagId::ColorMap) return SendPalette(driver);
+    if (IsSDKDebugOn(AppLog)) LogLong(driver, id, message.m_lValue);
     if (int* const kept = FindKeptCounter(driver, id)) *kept = message.m_lValue;
     Apply(driver, id, passOn, PixDrv::SetLong, message.m_lValue,
           [&](SDKTagBaseC& tag) { tag.SetLong(0, message.m_lValue); });

@@ -32,6 +32,7 @@ void LogTaken(int category, const SDKQueueC* queue, const SDKMsgC& message) {
 void SDKQueueC::ThrowClosed() { ThrowError(PixError::Cancelled); }
 
 void SDKQueueC::CallHost(Yield yield, int logCategory) {
+    SDKDebugPrint(logCategory, "SDKQueueC(%p)::GetBuffer About to yield\n", this);
     const int answer = yield();
     SDKDebugPrint(logCategory, "SDKQueueC(%p)::GetBuffer Yield returned %d\n", this, answer);
     if (answer >= 0) return;
@@ -134,9 +135,14 @@ void SDKFlowQueueC::SetMaxBytes(unsigned limit) {
     m_dwMaxBytes = limit;
 }
 
-bool SDKFlowQueueC::IsFull() {
+SDKFlowQueueC::Load SDKFlowQueueC::GetLoad() {
     const std::lock_guard lock(m_Lock);
-    return m_dwBytes > m_dwMaxBytes;
+    return {m_dwBytes, m_dwMaxBytes};
+}
+
+bool SDKFlowQueueC::IsFull() {
+    const Load load = GetLoad();
+    return load.bytes > load.limit;
 }
 
 void SDKScanAheadQueueC::PutBuffer(MsgPtr message) {

@@ -48,6 +48,11 @@ public:
     void PutBuffer(MsgPtr message) override;
     void SetMaxBytes(unsigned limit); // 0 at first: one data message at a time
     bool IsFull();                    // the writer waits
+    struct Load {
+        unsigned bytes, limit;
+    };
+    Load GetLoad();
+
 protected:
     void ResetCounts() override { m_dwBytes = 0; }
 

@@ -99,8 +99,7 @@ class ThresholderLayer : public SDKStreamLayerC {
             m_pContext->m_lMode = m_lMode;
         }
         SDKDebugPrint(GeneralLog, "Thresh: set generic()");
-        SDKDebugDump(GeneralLog, "SetGeneric",
-                     {reinterpret_cast<const unsigned char*>(m_aSettings), sizeof m_aSettings});
+        SDKDebugDump(EveryLog, "SetGeneric", {reinterpret_cast<const unsigned char*>(m_aSettings), sizeof m_aSettings});
         if (const int result = Library().ThrSetGeneric(&Library(), m_aSettings))
             Fail("Thresh: returned %d on ThrSetGeneric call", result);
 
