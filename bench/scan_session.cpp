@@ -1,6 +1,7 @@
 // A colour page of A4 at 300 dpi on its way from the scan thread to the host's buffer, against a copy of its bytes
 #include "bench/bench.h"
 #include "KorClassLib/throw_error.h"
+#include "sdklib/dispatch/pix_messages.h"
 #include "sdklib/driver_base.h"
 #include <algorithm>
 #include <cstring>
@@ -45,7 +46,7 @@ double Measure(bool throughFilterThread) {
             driver.StartPage(true);
             for (size_t got = 0; got < PageBytes;)
                 got += driver.PutData(Bytes(host).subspan(got, std::min(HostBytes, PageBytes - got)));
-            driver.EndLevel(record, 0x531, 0, 0);
+            driver.EndLevel(record, PixDrv::EndStack, 0, 0);
         },
         [&] { std::memcpy(host.data(), driver.page.data(), PageBytes); });
     return host == driver.page ? ratio : 1e9;

@@ -1,6 +1,7 @@
 // Reading a setting, the smallest thing that scans and hosts do all the time, against a lock that nobody else wants
 #include "bench/bench.h"
 #include "driver/sdk_driver.h"
+#include "host/driver.h"
 #include "platform/testing.h"
 #include "sdklib/driver_entry.h"
 #include <mutex>
@@ -9,16 +10,11 @@ namespace {
 
 class StartedDriver {
 public:
-    StartedDriver() {
-        platform::Reset();
-        PixMain(nullptr, 0x510, 0, reinterpret_cast<intptr_t>(&m_Creation));
-        PixMain(m_Creation.instance, 0x520, 0, 0);
-    }
-    ~StartedDriver() { PixMain(m_Creation.instance, 0x530, 0, 0); }
-    SDK_DRIVERC& operator*() { return static_cast<SDK_DRIVERC&>(*m_Creation.instance->driver); }
+    StartedDriver() { m_Host.Start(); }
+    SDK_DRIVERC& operator*() { return static_cast<SDK_DRIVERC&>(*m_Host.Record()->driver); }
 
 private:
-    ModuleRecord m_Creation;
+    host::Driver m_Host{(platform::Reset(), PixMain)};
 };
 
 void ReadOften(SDKTagBaseC& tag) {

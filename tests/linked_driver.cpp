@@ -1,5 +1,6 @@
 // The driver that is linked into a test, spoken to as a host does
 #include "tests/linked_driver.h"
+#include "platform/testing.h"
 #include "sdklib/driver_entry.h"
 #include "tests/project_files.h"
 #include <gtest/gtest.h>
@@ -8,6 +9,11 @@
 const host::TagList& Tags() {
     static const host::TagList tags(ProjectFile("host/tags.tsv"));
     return tags;
+}
+
+FreshMachine::FreshMachine(const std::function<void()>& prepare) {
+    platform::Reset();
+    if (prepare) prepare();
 }
 
 LinkedDriver::LinkedDriver() : Driver(PixMain) {}
@@ -20,7 +26,7 @@ int LinkedDriver::Send(Message message, intptr_t parameter1, const void* paramet
 }
 
 void LinkedDriver::Set(const std::string& setting, intptr_t value) {
-    EXPECT_EQ(Send(Message::SetLong, setting, reinterpret_cast<void*>(value)), 0) << setting;
+    EXPECT_EQ(SendNumber(Message::SetLong, IdOf(setting), value), 0) << setting;
 }
 
 void LinkedDriver::SetText(const std::string& setting, const std::string& text) {

@@ -2,12 +2,18 @@
 // that a wrong number in the driver shows.
 #pragma once
 #include "host/driver.h"
+#include <functional>
 
 class SDKDriverBaseC;
 using host::Message;
 
 const host::TagList& Tags();
 inline int IdOf(const std::string& setting) { return Tags().IdOf(setting); }
+
+// A machine as it was installed. What a test prepares on it is there before a driver is made.
+struct FreshMachine {
+    explicit FreshMachine(const std::function<void()>& prepare = {});
+};
 
 class LinkedDriver : public host::Driver {
 public:
@@ -18,6 +24,9 @@ public:
     int Send(Message message, intptr_t parameter1 = 0, const void* parameter2 = nullptr);
     int Send(Message message, const std::string& setting, const void* parameter2 = nullptr) {
         return Send(message, IdOf(setting), parameter2);
+    }
+    int SendNumber(Message message, intptr_t parameter1, intptr_t number) {
+        return Send(message, parameter1, reinterpret_cast<void*>(number));
     }
     // The driver must take these.
     void Set(const std::string& setting, intptr_t value);

@@ -1,5 +1,6 @@
 #include "KorClassLib/image_info.h"
 #include "KorClassLib/image_info_list.h"
+#include "KorClassLib/throw_error.h"
 #include "platform/testing.h"
 #include "tests/thrown_code.h"
 #include <functional>
@@ -282,7 +283,7 @@ TEST_F(Images, WithoutMemoryTheImageStays) {
     platform::FailAllocation(1);
     EXPECT_THROW(image.AlignLines(256), int);
     EXPECT_EQ(Read(image), before);
-    EXPECT_EQ(ThrownCode([] { CImageInfo(100'000, 100'000, 100'000, 8, 1, 0); }), -4500) << "10 GB";
+    EXPECT_EQ(ThrownCode([] { CImageInfo(100'000, 100'000, 100'000, 8, 1, 0); }), PixError::NoMemory) << "10 GB";
 }
 
 CImageInfoList Pieces(const CImageInfo& page, std::initializer_list<int> heights) {

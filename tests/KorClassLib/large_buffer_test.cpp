@@ -1,4 +1,5 @@
 #include "KorClassLib/large_buffer.h"
+#include "KorClassLib/throw_error.h"
 #include "platform/testing.h"
 #include "tests/thrown_code.h"
 #include <algorithm>
@@ -73,8 +74,8 @@ TEST_F(LargeBuffer, IsTheSameStreamInMemoryAndInTheFile) {
         EXPECT_STREQ(next, "01");
         buffer.Write("Y", 1);
         EXPECT_EQ(ReadAll(buffer), "01Yabc67X9") << limit;
-        EXPECT_EQ(ThrownCode([&] { buffer.Read(next, 1); }), -4705);
-        EXPECT_EQ(ThrownCode([&] { buffer.SetPointer(-1); }), -4517);
+        EXPECT_EQ(ThrownCode([&] { buffer.Read(next, 1); }), PixError::PastEnd);
+        EXPECT_EQ(ThrownCode([&] { buffer.SetPointer(-1); }), PixError::CannotSeek);
 
         buffer.Clear(); // the next page begins in memory again
         buffer.Write("next", 4);
@@ -96,16 +97,16 @@ TEST_F(LargeBuffer, AFailureLeavesDataAndPosition) {
     buffer.SetMemoryLimit(10);
     buffer.Write("0123456789", 10);
     platform::FailNextFileCall(platform::FileCall::Write, ERROR_DISK_FULL);
-    EXPECT_EQ(ThrownCode([&] { buffer.Write("a", 1); }), -4512);
+    EXPECT_EQ(ThrownCode([&] { buffer.Write("a", 1); }), PixError::CannotWrite);
     EXPECT_EQ(buffer.GetPointer(), 10u);
     EXPECT_EQ(ReadAll(buffer), "0123456789");
     platform::WriteShort(3); // a short write is carried on with
     buffer.Write("a", 1);
     platform::FailNextFileCall(platform::FileCall::Write, ERROR_DISK_FULL);
-    EXPECT_EQ(ThrownCode([&] { buffer.Write("b", 1); }), -4512);
+    EXPECT_EQ(ThrownCode([&] { buffer.Write("b", 1); }), PixError::CannotWrite);
     EXPECT_EQ(ReadAll(buffer), "0123456789a");
     platform::FailNextFileCall(platform::FileCall::Read, ERROR_ACCESS_DENIED);
-    EXPECT_EQ(ThrownCode([&] { ReadAll(buffer); }), -4546);
+    EXPECT_EQ(ThrownCode([&] { ReadAll(buffer); }), PixError::CannotRead);
     EXPECT_EQ(Leftovers(), 0);
 }
 
@@ -114,11 +115,11 @@ TEST_F(LargeBuffer, WithoutAFileTheMemoryIsTheLimit) {
     EXPECT_FALSE(buffer.SetTempPath("C:\\none\\"));
     buffer.SetMemoryLimit(10);
     buffer.Write("0123456789", 10);
-    EXPECT_EQ(ThrownCode([&] { buffer.Write("a", 1); }), -4500);
+    EXPECT_EQ(ThrownCode([&] { buffer.Write("a", 1); }), PixError::NoMemory);
     EXPECT_EQ(ReadAll(buffer), "0123456789");
     CLargeBuffer other;
     platform::FailAllocation(1);
-    EXPECT_EQ(ThrownCode([&] { other.Write("a", 1); }), -4500);
+    EXPECT_EQ(ThrownCode([&] { other.Write("a", 1); }), PixError::NoMemory);
 }
 
 } // namespace

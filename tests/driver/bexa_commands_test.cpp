@@ -237,7 +237,7 @@ TEST_F(BexaCommands, ImprinterGoesOnFromItsOwnCount) {
 
     driver.EndorserString = std::string(70, 'x');
     scanner.ForgetCommands();
-    EXPECT_EQ(ThrownCode([&] { driver.DefineImprinter(1, 1); }), -4501);
+    EXPECT_EQ(ThrownCode([&] { driver.DefineImprinter(1, 1); }), PixError::Parameter);
     EXPECT_EQ(scanner.CommandNames(), "");
 }
 } // namespace

@@ -56,7 +56,7 @@ TEST_F(BexaGeometry, FoundAreaTakesThePlaceOfTheWindow) {
     EXPECT_EQ(PageField(Letter), (AreaPixels{450 + 525, 300, 1500, 2250}));
 
     driver.AllReset(bPageProcessingTagsPut, 0);
-    EXPECT_EQ(ThrownCode([&] { PageField(Letter); }), -4433);
+    EXPECT_EQ(ThrownCode([&] { PageField(Letter); }), PixError::Software);
     DetectedArea& found = driver.m_DetectedArea.back;
     found.Width = 4;
     found.Length = 5;
@@ -86,7 +86,7 @@ TEST_F(BexaGeometry, LinesAndReads) {
     driver.FilterTextEnhanced = 1;
     EXPECT_EQ(driver.GetSyncFromWidth(2481, false, 1, 1), 2481);
     EXPECT_EQ(driver.GetSyncFromWidth(2481, true, 1, 1), 311);
-    EXPECT_EQ(ThrownCode([&] { driver.GetSyncFromWidth(0, true, 1, 1); }), -4433);
+    EXPECT_EQ(ThrownCode([&] { driver.GetSyncFromWidth(0, true, 1, 1); }), PixError::Software);
 
     driver.BitsPerSample = 8;
     driver.PageSize = "A4 - 210 x 297 mm";
@@ -95,7 +95,7 @@ TEST_F(BexaGeometry, LinesAndReads) {
     EXPECT_EQ(read(1 << 20).dwLines, 420u);
     for (const auto& [fit, lines] : {std::pair{1, 1u}, {2, 2u}, {3, 2u}, {5, 4u}, {10, 8u}})
         EXPECT_EQ(read(fit * 2480).dwLines, lines) << fit;
-    EXPECT_EQ(ThrownCode([&] { read(2479); }), -4433);
+    EXPECT_EQ(ThrownCode([&] { read(2479); }), PixError::Software);
 }
 
 TEST_F(BexaGeometry, WindowsThatDifferShareAHeavyScan) {

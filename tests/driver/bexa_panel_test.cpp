@@ -58,7 +58,7 @@ TEST_F(BexaPanel, WaitsForAScannerThatIsNotReady) {
         return std::pair(answer, GetTickCount() - start);
     };
     EXPECT_EQ(ask(1), std::pair(0, 100u));
-    EXPECT_EQ(ask(4), std::pair(-4400, 1500u));
+    EXPECT_EQ(ask(4), std::pair(PixError::NotReady, 1500u));
 }
 
 TEST_F(BexaPanel, OperatorMayDenyThePaper) {

@@ -43,7 +43,8 @@ TEST_F(DeviceSettingsTest, TheScanTypeStandsForPlaceAndSides) {
     EXPECT_EQ(+d.ScanType, 4);
     d.ScanType = 3;
     EXPECT_EQ(+d.ScanningSide, 0);
-    EXPECT_EQ(PixMain(m_Record, 0x321, 1300 | 1 << 16, 4) >> 16, -4501); // it has one value
+    EXPECT_EQ(host.SendNumber(Message::SetLong, IdOf("ScanType") | 1 << 16, 4),
+              PixError::Parameter); // it has one value
     EXPECT_EQ(+d.ScanType, 3);
     d.m_bScanTypeLocked = true;
     d.ScanType = 4;
@@ -66,7 +67,7 @@ TEST_F(DeviceSettingsTest, ATwainHostThatScansPageByPageUsesTheFeeder) {
     EXPECT_EQ(d.TwainScanMode.GetChoice().GetCount(), 1);
     d.m_bTwainHost = true;
     d.TagBlankSkip = 1;
-    EXPECT_EQ(PixMain(m_Record, 0x321, 5363 | 1 << 16, 1) >> 16, -4501);
+    EXPECT_EQ(host.SendNumber(Message::SetLong, IdOf("TwainScanMode") | 1 << 16, 1), PixError::Parameter);
     EXPECT_EQ(+d.TagBlankSkip, 1);
     d.TwainScanMode = 1;
     EXPECT_EQ(+d.TagBlankSkip, 0);
@@ -104,7 +105,7 @@ TEST_F(DeviceSettingsTest, ALookForScannersKeepsTheOneThatWasChosenSince) {
         d.Config_1 = "Orvik TQ-3410 on SCSI 5";
         SendMessageA(dialog, WM_COMMAND, IDOK, 0);
     });
-    EXPECT_EQ(PixMain(m_Record, 0x122, 0, 0), 0);
+    EXPECT_EQ(host.Send(Message::ConfigureDialog), 0);
     d.Rescan = 1;
     EXPECT_EQ(d.Config_1.GetChoice().GetCount(), 2);
     EXPECT_EQ(dynamic_cast<DriverDevice&>(d.GetDevice()).GetTargetId(), 5);

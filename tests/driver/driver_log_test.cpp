@@ -68,7 +68,7 @@ TEST_F(DriverLog, KeepsOldLogsWhenItGrows) {
 
 TEST_F(DriverLog, TracesErrorsOfTheDriver) {
     SetDriverLogMode(DriverLogMode::OpenForEachLine);
-    EXPECT_THROW(ThrowError(-4408), int);
+    EXPECT_THROW(ThrowError(PixError::ScannerParameter), int);
     EXPECT_THAT(ReadLog(), ContainsRegex("driver_log_test.cpp\\([0-9]+\\) : throw -4408"));
 }
 

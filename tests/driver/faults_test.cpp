@@ -117,14 +117,14 @@ struct Failure {
 };
 void PrintTo(const Failure& failure, std::ostream* out) { *out << failure.name; }
 constexpr Failure Failures[] = {
-    {"Jam", platform::PaperJam, -4426},
-    {"CoverOpen", platform::CoverOpen, -4429},
-    {"DoubleFeed", platform::DoubleFeed, -4619},
-    {"NoPaper", platform::NoPaper, -4401},
-    {"NotReady", platform::NotReady, -4400},
-    {"Hardware", {0x4, 0x80, 0x01}, -4431},
-    {"IllegalRequest", platform::BadCommandField, -4408},
-    {"TimeOut", {0xB, 0x80, 0x00}, -4410},
+    {"Jam", platform::PaperJam, PixError::Jam},
+    {"CoverOpen", platform::CoverOpen, PixError::CoverOpen},
+    {"DoubleFeed", platform::DoubleFeed, PixError::DoubleFeed},
+    {"NoPaper", platform::NoPaper, PixError::NoPage},
+    {"NotReady", platform::NotReady, PixError::NotReady},
+    {"Hardware", {0x4, 0x80, 0x01}, PixError::Hardware},
+    {"IllegalRequest", platform::BadCommandField, PixError::ScannerParameter},
+    {"TimeOut", {0xB, 0x80, 0x00}, PixError::TimedOut},
 };
 
 // The driver can do without these. But a sheet that is lost with them is told.
@@ -146,11 +146,11 @@ TEST_P(Faults, ReachTheHostAndDoNotLast) {
         const ScanResult result = host.Scan();
         host.scanner.BeforeCommand({});
         if (result == Complete) { // also when the feeder was empty already
-            EXPECT_TRUE(MayFail(command) || fault.code == -4401 || command == "POS 1") << command;
+            EXPECT_TRUE(MayFail(command) || fault.code == PixError::NoPage || command == "POS 1") << command;
             return;
         }
         EXPECT_TRUE(Complete.pages.starts_with(result.pages)) << command << ": " << result.pages;
-        const bool isToldAsAnswer = fault.code == -4401 && result.error == 0; // to the question for paper
+        const bool isToldAsAnswer = fault.code == PixError::NoPage && result.error == 0; // to the question for paper
         EXPECT_TRUE(isToldAsAnswer || result.error == fault.code) << command << ": " << result.error;
         EXPECT_EQ(host.Scan(), Complete) << "after " << command;
     });

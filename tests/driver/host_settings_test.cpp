@@ -2,14 +2,22 @@
 #include "tests/driver/settings_fixture.h"
 #include "tests/thrown_code.h"
 
-class HostSettingsTest : public SettingsTest {
-protected:
-    int Get(int id) { // as a host asks for it
-        int value = -1;
-        PixMain(m_Record, 0x310, id, reinterpret_cast<intptr_t>(&value));
-        return value;
+using HostSettingsTest = SettingsTest;
+
+TEST_F(HostSettingsTest, AnAddressOfTheHostStaysWhole) {
+    int (*const first)() = [] { return 1; };
+    int (*const second)() = [] { return 2; };
+    host.Set("YieldProc", reinterpret_cast<intptr_t>(first));
+    const int lowHalf = host.Get("YieldProc");
+    for (const intptr_t writtenBack : {intptr_t(lowHalf), intptr_t(unsigned(lowHalf))}) {
+        host.Set("YieldProc", reinterpret_cast<intptr_t>(second));
+        EXPECT_EQ(d.m_lpfnYield, second);
+        host.Set("YieldProc", writtenBack);
+        EXPECT_EQ(d.m_lpfnYield, first);
     }
-};
+    host.Set("YieldProc", 0);
+    EXPECT_EQ(d.m_lpfnYield, nullptr);
+}
 
 TEST_F(HostSettingsTest, JobSeparationIsByPatchcodeOrByPartition) {
     d.ManualFeedEx = 3;
@@ -95,20 +103,17 @@ TEST_F(HostSettingsTest, JpegQualityHasOneValueUnderTwoNames) {
 
 TEST_F(HostSettingsTest, HostsKnowTheWayOfFeedingByAnotherNumber) {
     constexpr int Own = 2140, ForHosts = 0x1061;
-    const auto send = [&](int message, intptr_t parameter1, void* parameter2) {
-        return PixMain(m_Record, message, parameter1, reinterpret_cast<intptr_t>(parameter2)) >> 16;
-    };
     char text[32] = "";
     unsigned short count = 0, length = 0;
-    EXPECT_EQ(send(0x410, ForHosts, &count), 0);
+    EXPECT_EQ(host.Send(Message::ChoiceCount, ForHosts, &count), 0);
     EXPECT_EQ(count, 4);
-    EXPECT_EQ(send(0x410, Own, &count), -4502);
+    EXPECT_EQ(host.Send(Message::ChoiceCount, Own, &count), PixError::NoSuchTag);
     for (const int id : {Own, ForHosts}) {
-        EXPECT_EQ(send(0x414, id | 1 << 16, &length), 0) << id;
+        EXPECT_EQ(host.Send(Message::ChoiceTextLength, id | 1 << 16, &length), 0) << id;
         EXPECT_EQ(length, sizeof "Manual Feeding") << id;
-        EXPECT_EQ(send(0x413, id | 1 << 16, text), 0) << id;
+        EXPECT_EQ(host.Send(Message::ChoiceText, id | 1 << 16, text), 0) << id;
         EXPECT_STREQ(text, "Manual Feeding") << id;
-        EXPECT_EQ(send(0x312, id | static_cast<int>(sizeof text) << 16, text), 0) << id;
+        EXPECT_EQ(host.Send(Message::GetText, id | static_cast<int>(sizeof text) << 16, text), 0) << id;
         EXPECT_STREQ(text, "Standard Feeding") << id;
     }
 
@@ -117,22 +122,22 @@ TEST_F(HostSettingsTest, HostsKnowTheWayOfFeedingByAnotherNumber) {
     const auto start = reinterpret_cast<uintptr_t>(memory.data());
     char* const section = memory.data() + ((ForHosts - start) & 0xFFFF);
     lstrcpyA(section, "Mine");
-    EXPECT_EQ(send(0x346, reinterpret_cast<intptr_t>(section), const_cast<char*>("C:\\own.ini")), 0);
+    EXPECT_EQ(host.Send(Message::SaveFile, reinterpret_cast<intptr_t>(section), const_cast<char*>("C:\\own.ini")), 0);
     EXPECT_EQ(GetPrivateProfileIntA("Mine", "ScanType", -1, "C:\\own.ini"), 3u);
 }
 
 TEST_F(HostSettingsTest, PageSizeOfTwainHostsIsTheSizeOfTheImage) {
     int info;
-    PixMain(m_Record, 0x315, 1294, reinterpret_cast<intptr_t>(&info));
+    host.Send(Message::GetTwainInfo, IdOf("PageSize"), &info);
     d.TagAutoSize = 1;
-    const int widest = Get(256), longest = Get(257);
-    PixMain(m_Record, 0x320, 1294, reinterpret_cast<intptr_t>("A5 - 148 x 210 mm"));
-    EXPECT_EQ(Get(256), +d.ImageWidth);
-    EXPECT_EQ(Get(257), +d.ImageLength);
+    const int widest = host.Get("ImageWidth"), longest = host.Get("ImageLength");
+    host.Send(Message::SetText, IdOf("PageSize"), "A5 - 148 x 210 mm");
+    EXPECT_EQ(host.Get("ImageWidth"), +d.ImageWidth);
+    EXPECT_EQ(host.Get("ImageLength"), +d.ImageLength);
     EXPECT_LT(+d.ImageLength, longest);
-    PixMain(m_Record, 0x340, 1282, 0); // anything else
-    EXPECT_EQ(Get(256), widest);
-    EXPECT_EQ(Get(257), longest);
+    host.Send(Message::SetDefault, IdOf("Brightness")); // anything else
+    EXPECT_EQ(host.Get("ImageWidth"), widest);
+    EXPECT_EQ(host.Get("ImageLength"), longest);
 }
 
 TEST_F(HostSettingsTest, DetachingTheNextModuleWaitsForNoThreadThatWaitsForTheHost) {
@@ -140,34 +145,31 @@ TEST_F(HostSettingsTest, DetachingTheNextModuleWaitsForNoThreadThatWaitsForTheHo
     d.m_hCustomFilterThread = CreateEventA(nullptr, FALSE, TRUE, nullptr);     // a wait takes the signal away
     for (const auto state : {ScanSession::ScanStart, ScanSession::ScanIdle}) { // pages are left, or none
         d.m_ScanState = state;
-        PixMain(m_Record, 0x110, 0, 0);
+        host.Send(Message::SetNextModule);
         EXPECT_EQ(WaitForSingleObject(d.m_hCustomFilterThread, 0) == WAIT_OBJECT_0, state == ScanSession::ScanStart);
         SetEvent(d.m_hCustomFilterThread);
     }
 }
 
 TEST_F(HostSettingsTest, ASettingMadeOfOthersComesBackWithThem) {
-    constexpr int Feeding = 0x1061;
     d.Contrast = 2;
-    for (const auto& [id, value] : {std::pair(d.Brightness.GetTagId(), -3),
-                                    {d.Contrast.GetTagId(), 6},
-                                    {d.ScanType.GetTagId(), 4},
-                                    {Feeding, 1}}) {
-        const int before = Get(id);
-        PixMain(m_Record, 0x343, id, 0);
-        PixMain(m_Record, 0x321, id, value);
-        EXPECT_EQ(Get(id), value) << id;
-        PixMain(m_Record, 0x345, id, 0);
-        EXPECT_EQ(Get(id), before) << id;
+    for (const auto& [name, value] :
+         {std::pair("Brightness", -3), {"Contrast", 6}, {"ScanType", 4}, {"ManualFeedEx", 1}}) {
+        const int before = host.Get(name);
+        host.Send(Message::SaveValue, name);
+        host.Set(name, value);
+        EXPECT_EQ(host.Get(name), value) << name;
+        host.Send(Message::RestoreValue, name);
+        EXPECT_EQ(host.Get(name), before) << name;
     }
     EXPECT_EQ(+d.ContrastUser, 2); // what the user sees comes back, too
 }
 
 TEST_F(HostSettingsTest, OnlyListsMayBeEmpty) {
-    const auto empty = [&](int id) { return PixMain(m_Record, 0x323, id, 0) >> 16; };
+    const auto empty = [&](int id) { return host.SendNumber(Message::SetLength, id, 0); };
     for (const int length : {1, 2}) {
         d.Units.SetLength(length);
-        EXPECT_EQ(empty(d.Units.GetTagId()), -4501);
+        EXPECT_EQ(empty(d.Units.GetTagId()), PixError::Parameter);
     }
     EXPECT_EQ(+d.Units, 1);
     EXPECT_EQ(empty(d.BarType.GetTagId()), 0);
@@ -196,7 +198,7 @@ TEST_F(HostSettingsTest, WindowsExchangeAllTheirSettings) {
     d.Window = 1;
     EXPECT_EQ(+d.DropOut, 3);
     EXPECT_EQ(d.XResolution.GetRational(0), 600);
-    EXPECT_EQ(ThrownCode([&] { d.SwapWindows(1, 3); }), -4501);
+    EXPECT_EQ(ThrownCode([&] { d.SwapWindows(1, 3); }), PixError::Parameter);
     EXPECT_EQ(+d.DropOut, 3);
 
     d.Window = 0;

@@ -64,7 +64,7 @@ TEST(ImprinterCounters, AreReadBackFromTheScannersText) {
     platform::Reset();
     struct : BexaDriver {
         std::string text;
-        std::string GetImprinterFormat() override { return text.empty() ? (ThrowError(-4400), "") : text; }
+        std::string GetImprinterFormat() override { return text.empty() ? (ThrowError(PixError::NotReady), "") : text; }
     } d;
     struct {
         const char* text;
@@ -92,15 +92,15 @@ TEST_F(ImprinterTest, CountsFromTheStartThatIsSetOrComesBack) {
     constexpr int Start = 1412, All = 0;
     d.EndorserEnable = 1;
     d.EndorserString = "<C3>";
-    PixMain(m_Record, 0x321, Start, 5);
+    host.SendNumber(Message::SetLong, Start, 5);
     for (const int restored : {Start, All}) {
-        PixMain(m_Record, 0x343, restored, 0);
-        PixMain(m_Record, 0x321, Start, 500);
+        host.Send(Message::SaveValue, restored);
+        host.SendNumber(Message::SetLong, Start, 500);
         EXPECT_EQ(d.GetImprinterFormat(), "[500]");
-        PixMain(m_Record, 0x345, restored, 0);
+        host.Send(Message::RestoreValue, restored);
         EXPECT_EQ(d.GetImprinterFormat(), "[005]") << restored;
     }
-    PixMain(m_Record, 0x320, Start, reinterpret_cast<intptr_t>("77"));
+    host.Send(Message::SetText, Start, "77");
     EXPECT_EQ(d.GetImprinterFormat(), "[077]");
 }
 

@@ -39,7 +39,7 @@ TEST_F(ScanParts, BufferedPageIsDeliveredInWholeLines) {
 
     std::vector<int> codes;
     while (driver.IsPageBuffered()) codes.push_back(ThrownCode([&] { driver.ScanReadDataProc(0); }));
-    EXPECT_THAT(codes, ElementsAre(0, 0, -4522));
+    EXPECT_THAT(codes, ElementsAre(0, 0, PixError::EndOfZone));
     EXPECT_THAT(TakeQueue(), ElementsAre(std::pair(0, 43 * 1500), std::pair(0, 43 * 1500), std::pair(0, 14 * 1500)));
     EXPECT_EQ(page.GetSize(), 0u);
 }
@@ -61,8 +61,8 @@ TEST(OneStream, IsPartedIntoItsSides) {
     EXPECT_EQ(split(1, 3), "abcghi defjkl ");
     EXPECT_EQ(split(1, 4), "defjkl abcghi ");
     EXPECT_EQ(split(2, 3), "acegik bdfhjl ");
-    EXPECT_EQ(ThrownCode([&] { split(1, 5); }), -4433);
-    EXPECT_EQ(ThrownCode([&] { split(3, 3); }), -4433);
+    EXPECT_EQ(ThrownCode([&] { split(1, 5); }), PixError::Software);
+    EXPECT_EQ(ThrownCode([&] { split(3, 3); }), PixError::Software);
 }
 
 // A patch code, the mode of separation, and what becomes of the page
@@ -77,8 +77,8 @@ TEST_F(ScanParts, SeparatorSheets) {
     const std::vector<std::pair<int, int>> separator{{2099, 0}, {1448, 1}, {2099, 0}, {256, 3600}, {257, 1}, {286, 0},
                                                      {287, 0},  {258, 1},  {277, 1},  {0, 452},    {1447, 2}};
     const Case cases[] = {{PatchTransfer, 1, false, 0, {{1447, 1}}},
-                          {PatchII, 2, false, -4464, separator},
-                          {PatchII, 2, true, -4522, separator}};
+                          {PatchII, 2, false, PixError::BatchSeparation, separator},
+                          {PatchII, 2, true, PixError::EndOfZone, separator}};
     for (const Case& each : cases) {
         SCOPED_TRACE(each.code);
         driver.PatchcodeEnable = 1;
@@ -97,7 +97,7 @@ TEST_F(ScanParts, SeparatorSheets) {
 TEST_F(ScanParts, JamAtTheStartOfABatchTakesTheKeptPage) {
     driver.m_bReSamplingNotErase = true;
     scanner.SetFault({"PANEL", platform::PaperJam});
-    EXPECT_EQ(ThrownCode([&] { driver.ScanBatchStart(0); }), -4426);
+    EXPECT_EQ(ThrownCode([&] { driver.ScanBatchStart(0); }), PixError::Jam);
     scanner.ForgetCommands();
     driver.ScanBatchFinish(0);
     EXPECT_FALSE(driver.m_bReSamplingNotErase);
@@ -116,7 +116,7 @@ TEST_F(ScanParts, ScanAreaOfAWindowComesBack) {
     EXPECT_EQ(restore(1), 4);
     EXPECT_EQ(restore(-1), 3);
     EXPECT_EQ(Rational(driver.XPositionInch), Rational(1, 2));
-    EXPECT_EQ(ThrownCode([&] { restore(-2); }), -4433);
+    EXPECT_EQ(ThrownCode([&] { restore(-2); }), PixError::Software);
     driver.AllReset(bPreScanDoneYes, 0); // the area that the operator chose stays
     EXPECT_EQ(restore(1), 3);
 }

@@ -1,6 +1,6 @@
 // Every setting of the driver against the list that its programs share
-#include "sdklib/driver_entry.h"
 #include "tests/driver/started_driver.h"
+#include "tests/linked_driver.h"
 #include "tests/project_files.h"
 #include <fstream>
 #include <sstream>
@@ -8,13 +8,9 @@
 // The numbers begin to count when the driver has started: some depend on the scanner.
 class Registry : public testing::TestWithParam<const char*> {
 protected:
-    Registry() {
-        StartedDriver::Install(GetParam());
-        PixMain(nullptr, 0x510, 0, reinterpret_cast<intptr_t>(&m_Creation));
-        PixMain(m_Creation.instance, 0x520, 0, 0);
-    }
-    ~Registry() override { PixMain(m_Creation.instance, 0x530, 0, 0); }
-    ModuleRecord m_Creation;
+    Registry() { host.Start(); }
+    platform::Scanner& scanner = StartedDriver::Install(GetParam());
+    LinkedDriver host;
 };
 
 static std::string Describe(size_t number, SDKTagBaseC& tag, int id) {
@@ -27,7 +23,7 @@ static std::string Describe(size_t number, SDKTagBaseC& tag, int id) {
 }
 
 TEST_P(Registry, HasEverySettingOfTheList) {
-    SDK_DRIVERC& d = static_cast<SDK_DRIVERC&>(*m_Creation.instance->driver);
+    SDK_DRIVERC& d = static_cast<SDK_DRIVERC&>(host.Inside());
     ASSERT_TRUE(d.m_bDriverStarted);
     d.EnableImageSteps(true);
     std::ifstream list(ProjectFile("host/tags.tsv"));

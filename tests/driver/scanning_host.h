@@ -28,14 +28,6 @@ private:
     }
 };
 
-// A machine as it was installed. What a test prepares on it is there before the driver is made.
-struct FreshMachine {
-    explicit FreshMachine(const std::function<void()>& prepare) {
-        platform::Reset();
-        if (prepare) prepare();
-    }
-};
-
 class ScanningHost : FreshMachine, public LinkedDriver {
 public:
     enum { NoPaper = 1, Paper = 2 };

@@ -84,21 +84,21 @@ TEST_P(EitherConnection, CarriesCommandsAndData) {
 
 TEST_P(EitherConnection, TellsWhyACommandFailed) {
     Connection connection(GetParam());
-    EXPECT_EQ(connection.Load(), -4401); // no paper
+    EXPECT_EQ(connection.Load(), PixError::NoPage); // no paper
     scanner.SetNotReady(2);
-    EXPECT_EQ(connection.TestUnitReady(), -4400);
-    EXPECT_EQ(connection.TestUnitReady(), -4400);
+    EXPECT_EQ(connection.TestUnitReady(), PixError::NotReady);
+    EXPECT_EQ(connection.TestUnitReady(), PixError::NotReady);
     EXPECT_EQ(connection.TestUnitReady(), 0);
     scanner.SetFault({"TUR", {0xB, 0x80, 0x00}});
-    EXPECT_EQ(connection.TestUnitReady(), -4410);
+    EXPECT_EQ(connection.TestUnitReady(), PixError::TimedOut);
 
     const unsigned char unknownLength[] = {0x65, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}, longCommand[17]{};
     unsigned char data[6]{};
     scanner.ForgetCommands();
-    EXPECT_EQ(connection.Run({unknownLength, DataPhase::Read, data}), -4501);
-    EXPECT_EQ(connection.Run({longCommand}), -4501);
-    EXPECT_EQ(connection.Run({{}, DataPhase::None}), -4500);
-    EXPECT_EQ(connection.Run(ScsiRequest::Read(Command<InquiryCDB>(), Bytes())), -4500);
+    EXPECT_EQ(connection.Run({unknownLength, DataPhase::Read, data}), PixError::Parameter);
+    EXPECT_EQ(connection.Run({longCommand}), PixError::Parameter);
+    EXPECT_EQ(connection.Run({{}, DataPhase::None}), PixError::NoMemory);
+    EXPECT_EQ(connection.Run(ScsiRequest::Read(Command<InquiryCDB>(), Bytes())), PixError::NoMemory);
     EXPECT_THAT(scanner.Commands(), IsEmpty());
 }
 
@@ -131,7 +131,7 @@ TEST_F(ScsiConnection, FindsTheScannersOfABus) {
 
     for (const char* wrong :
          {"scsi 3", "SCSI", "SCSI ", "SCSI 3 ", "SCSI 3:", "SCSI 1-", "SCSI 1-2-3", "SCSI 300", "USB"})
-        EXPECT_EQ(ThrownCode([&] { connection.Open(wrong); }), -4501) << wrong;
+        EXPECT_EQ(ThrownCode([&] { connection.Open(wrong); }), PixError::Parameter) << wrong;
 }
 
 TEST_F(ScsiConnection, FindsTheScannersAtTheUsbPort) {
@@ -147,20 +147,20 @@ TEST_F(ScsiConnection, FindsTheScannersAtTheUsbPort) {
     EXPECT_EQ(connection.GetProduct(), "TQ-7730X");
     connection.Open("sti - ABCD");
     EXPECT_EQ(connection.GetProduct(), "TQ-3410 ");
-    EXPECT_EQ(ThrownCode([&] { connection.Open("STI - 0009"); }), -4437); // no scanner
+    EXPECT_EQ(ThrownCode([&] { connection.Open("STI - 0009"); }), PixError::NoConnection); // no scanner
     EXPECT_EQ(connection.GetProduct(), "-4437");
 
     platform::FreezeClock(); // somebody else has it, and waiting does not help
     Connection other("STI - 0001");
-    EXPECT_EQ(ThrownCode([&] { connection.Open("STI - 0001"); }), -4437);
+    EXPECT_EQ(ThrownCode([&] { connection.Open("STI - 0001"); }), PixError::NoConnection);
     EXPECT_THAT(connection.List(), ElementsAre("STI - abcd"));
     other.Open(Aspi);
     connection.Open("STI - 0001");
 
     platform::FailCreateDevice();
     connection.CloseStiDevice();
-    EXPECT_EQ(ThrownCode([&] { connection.Open("STI - 0001"); }), -4437);
-    EXPECT_EQ(connection.TestUnitReady(), -4437);
+    EXPECT_EQ(ThrownCode([&] { connection.Open("STI - 0001"); }), PixError::NoConnection);
+    EXPECT_EQ(connection.TestUnitReady(), PixError::NoConnection);
     EXPECT_THAT(connection.List(), ElementsAre(StartsWith("SCSI 3")));
 }
 
@@ -194,8 +194,8 @@ TEST_F(ScsiConnection, WithoutAScanner) {
 
     platform::RemoveLibrary("wnaspi32.dll");
     connection.Initialize(0);
-    EXPECT_EQ(ThrownCode([&] { connection.Open(Aspi); }), -4437);
-    EXPECT_EQ(connection.TestUnitReady(), -4437);
+    EXPECT_EQ(ThrownCode([&] { connection.Open(Aspi); }), PixError::NoConnection);
+    EXPECT_EQ(connection.TestUnitReady(), PixError::NoConnection);
 }
 
 TEST_F(ScsiConnection, MatchesTheAnswerWithATemplate) {
@@ -255,14 +255,14 @@ TEST_F(ScsiConnection, ACommandThatHangs) {
     Connection connection(Aspi);
     connection.SetTimeout(2500);
     platform::HangCommand("TUR");
-    EXPECT_EQ(connection.TestUnitReady(), -4410);
+    EXPECT_EQ(connection.TestUnitReady(), PixError::TimedOut);
     EXPECT_EQ(platform::AspiTimeout(), 3u); // whole seconds
     EXPECT_THAT(platform::Boxes(), IsEmpty());
 
     platform::HangCommand("TUR", true);
     platform::AnswerBox(IDRETRY);
     platform::AnswerBox(IDCANCEL);
-    EXPECT_EQ(connection.TestUnitReady(), -4410);
+    EXPECT_EQ(connection.TestUnitReady(), PixError::TimedOut);
     ASSERT_EQ(platform::Boxes().size(), 2u);
     EXPECT_EQ(platform::Boxes()[0].caption, "SCSI Command Hung");
 
@@ -278,7 +278,7 @@ TEST_F(ScsiConnection, ACommandThatHangsWhileTheDriverEnds) {
     Connection connection(Aspi);
     connection.SetTimeout(30'000);
     platform::HangCommand("TUR");
-    std::thread scan([&] { EXPECT_EQ(connection.TestUnitReady(), -4410); });
+    std::thread scan([&] { EXPECT_EQ(connection.TestUnitReady(), PixError::TimedOut); });
     while (platform::AspiTimeout() != 30) std::this_thread::yield(); // goes out just before the command
     const DWORD start = GetTickCount();
     connection.CancelCommand();
@@ -303,7 +303,7 @@ TEST_F(ScsiConnection, TracesAndTimesCommands) {
     EXPECT_EQ(read(100), 0);
     EXPECT_EQ(read(200), 0);
     platform::TheScanner().SetFault({"IMAGE", platform::PaperJam});
-    EXPECT_EQ(read(200), -4426);
+    EXPECT_EQ(read(200), PixError::Jam);
     ASSERT_EQ(statistics.GetEntries().size(), 2u);
     EXPECT_EQ(statistics.GetEntries()[0].bytes, 200u);
     EXPECT_EQ(statistics.GetEntries()[0].commands, 2u);
@@ -331,12 +331,28 @@ TEST(ScsiSense, TellsTheError) {
     const struct {
         int key, senseCode, code;
         bool losesPages;
-    } cases[] = {{0, 0x0000, -4523},  {1, 0x3A00, -4523},       {2, 0x1234, -4400},       {3, 0x3600, -4791, true},
-                 {3, 0x3A00, -4401},  {3, 0x8001, -4429, true}, {3, 0x8101, -4619, true}, {3, 0x8103, -4523},
-                 {3, 0x8104, -4707},  {4, 0x8001, -4431},       {4, 0x8004, -4431},       {4, 0x8005, -4523},
-                 {5, 0x2C00, -4438},  {5, 0x2C01, -4408},       {5, 0x5500, -4708},       {5, 0x3A00, -4401},
-                 {6, 0x2900, -4400},  {6, 0x2800, -4523},       {11, 0x8000, -4410},      {14, 0x3B0D, -4761},
-                 {14, 0x3B0E, -4762}, {15, 0x8000, -4523}};
+    } cases[] = {{0, 0x0000, PixError::Unknown},
+                 {1, 0x3A00, PixError::Unknown},
+                 {2, 0x1234, PixError::NotReady},
+                 {3, 0x3600, PixError::NoInk, true},
+                 {3, 0x3A00, PixError::NoPage},
+                 {3, 0x8001, PixError::CoverOpen, true},
+                 {3, 0x8101, PixError::DoubleFeed, true},
+                 {3, 0x8103, PixError::Unknown},
+                 {3, 0x8104, PixError::Staple},
+                 {4, 0x8001, PixError::Hardware},
+                 {4, 0x8004, PixError::Hardware},
+                 {4, 0x8005, PixError::Unknown},
+                 {5, 0x2C00, PixError::WrongState},
+                 {5, 0x2C01, PixError::ScannerParameter},
+                 {5, 0x5500, PixError::ScannerMemoryFull},
+                 {5, 0x3A00, PixError::NoPage},
+                 {6, 0x2900, PixError::NotReady},
+                 {6, 0x2800, PixError::Unknown},
+                 {11, 0x8000, PixError::TimedOut},
+                 {14, 0x3B0D, PixError::TooManySheets},
+                 {14, 0x3B0E, PixError::TooFewSheets},
+                 {15, 0x8000, PixError::Unknown}};
     for (const auto& [key, senseCode, code, losesPages] : cases) {
         Command<SenseData> sense;
         sense.Set<"SenseKey">(key);

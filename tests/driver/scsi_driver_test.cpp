@@ -1,4 +1,5 @@
 // The driver's own commands, and what it makes of their failures
+#include "host/messages.h"
 #include "KorClassLib/registry_key.h"
 #include "tests/driver/started_driver.h"
 #include "tests/thrown_code.h"
@@ -311,7 +312,7 @@ TEST(ScsiStart, LeavesTheScannerOfAnotherProgramAlone) {
     driver.NewDriver();
     EXPECT_EQ(ThrownCode([&] { driver.StartDriver(); }), -4539);
     platform::TheScanner().ForgetCommands();
-    driver.HandleMessage(nullptr, 0x606, 0, 0); // would eject the other's sheet
+    driver.HandleMessage(nullptr, int(host::Message::ScanAheadClear), 0, 0); // would eject the other's sheet
     driver.EndDriver();
     EXPECT_THAT(platform::TheScanner().Commands(), IsEmpty());
     CloseHandle(other);

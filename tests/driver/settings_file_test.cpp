@@ -143,7 +143,7 @@ TEST_F(SettingsFileTest, LiesWithTheHostsData) {
         return file;
     };
     EXPECT_EQ(save(nullptr), "");
-    PixMain(m_Record, 0x315, 1690, 0);
+    host.Send(Message::GetTwainInfo, IdOf("Window"));
     EXPECT_EQ(save(nullptr), "");
     WritePrivateProfileStringA("TQ7730X", "TwainSettingFile", "1", "setscan.ini");
     EXPECT_THAT(save(nullptr), testing::MatchesRegex(R"(.*\\Application Data\\Orvik Electronics\\Twain\\[^\\]+\.ini)"));

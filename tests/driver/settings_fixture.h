@@ -2,24 +2,17 @@
 #pragma once
 #include "driver/sdk_driver.h"
 #include "platform/testing.h"
-#include "sdklib/driver_entry.h"
 #include "sdklib/tags/tag_scopes.h"
+#include "tests/linked_driver.h"
 #include <gmock/gmock.h>
 
 class SettingsTest : public testing::Test {
 protected:
     SettingsTest() { d.EnableImageSteps(true); }
-    ~SettingsTest() override { PixMain(m_Record, 0x530, 0, 0); }
 
-    static InstanceRecord* StartDriver() {
-        platform::Reset();
-        ModuleRecord creation;
-        PixMain(nullptr, 0x510, 0, reinterpret_cast<intptr_t>(&creation));
-        PixMain(creation.instance, 0x520, 0, 0);
-        return creation.instance;
-    }
-    InstanceRecord* const m_Record = StartDriver();
-    Driver& d = static_cast<Driver&>(*m_Record->driver);
+    FreshMachine m_Machine;
+    LinkedDriver host;
+    Driver& d = (host.Start(), static_cast<Driver&>(host.Inside()));
 
     static std::vector<int> Offered(SDKTagBaseC& tag) {
         const Choice choice = tag.GetChoice();

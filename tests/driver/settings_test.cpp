@@ -226,7 +226,8 @@ TEST_F(SettingsTest, ReadyModesSetTheirParts) {
         EXPECT_EQ(d.Dither.GetAscii(), dither) << mode;
         EXPECT_EQ(d.ModeEx.GetValueAscii(0), text);
     }
-    for (int unknown : {0x11000007, 0x1100FFFD}) EXPECT_EQ(ThrownCode([&] { d.ModeEx = unknown; }), -4501);
+    for (int unknown : {0x11000007, 0x1100FFFD})
+        EXPECT_EQ(ThrownCode([&] { d.ModeEx = unknown; }), PixError::Parameter);
     d.ModeEx = 0x38000000;
     EXPECT_EQ(+d.SamplesPerPixel, 3);
     EXPECT_EQ(+d.FilterEnhancedColor, 0);
@@ -305,12 +306,12 @@ TEST_F(UserPreferenceTest, BringsTheUsersBrightnessBack) {
 }
 TEST_F(UserPreferenceTest, StaysWhileNoSettingDiffers) {
     d.UserPreference.SetAscii("Letters");
-    PixMain(m_Record, 0x343, 0, 0);
+    host.Send(Message::SaveValue);
     d.PatchcodeEnable = 1;
     EXPECT_EQ(d.UserPreference.GetAscii(), "");
-    PixMain(m_Record, 0x345, 0, 0);
+    host.Send(Message::RestoreValue);
     EXPECT_EQ(d.UserPreference.GetAscii(), "Letters");
-    PixMain(m_Record, 0x320, 1411, reinterpret_cast<intptr_t>("<C0>")); // refused: nothing has changed
+    host.Send(Message::SetText, IdOf("EndorserString"), "<C0>"); // refused: nothing has changed
     EXPECT_EQ(d.UserPreference.GetAscii(), "Letters");
 }
 TEST_F(UserPreferenceTest, KeepsHowPagesLieWithoutRecognition) {

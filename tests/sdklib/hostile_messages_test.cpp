@@ -8,7 +8,7 @@ TEST(HostileMessages, EachGetsAnAnswerOrAnErrorCode) {
     HostileHost host(20'011, {}, [](SDKDriverBaseC& newDriver) {
         auto& driver = dynamic_cast<TestDriver&>(newDriver);
         driver.AtStep([&driver, sheets = 0](const std::string& step) mutable { // the feeder runs empty now and then
-            if (step == "ScanPageStart" && driver.m_bScanCancel) ThrowError(-4526);
+            if (step == "ScanPageStart" && driver.m_bScanCancel) ThrowError(PixError::Cancelled);
             if (driver.feeder.empty() && step.starts_with("ScanPage") && ++sheets % 5 != 0)
                 driver.feeder.push_back({sheets % 7, 1 + 5000 * (sheets % 3)});
         });

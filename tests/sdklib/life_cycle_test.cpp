@@ -8,7 +8,7 @@ void Configure(const char* model, const char* connection) {
     WritePrivateProfileStringA("TQ7730X", "Model", model, "setscan.ini");
     WritePrivateProfileStringA("TQ7730X", "Connection", connection, "setscan.ini");
 }
-std::string ScannerId(TestHost& host) { return host.driver->FindTag(1290).GetAscii(); }
+std::string ScannerId(TestHost& host) { return host.driver->FindTag(IdOf("ScannerID")).GetAscii(); }
 
 // The list of the scanners that were found
 class FoundScanners : public TestTag<SDKTagAsciiC> {
@@ -46,13 +46,13 @@ TEST(LifeCycle, StartsTheScannerThatIsConfigured) {
         return connection == "SCSI 5";
     };
     EXPECT_FALSE(host.driver->m_bDriverStarted);
-    EXPECT_EQ(host.Send(0x520), 0);
+    EXPECT_EQ(host.Send(Message::StartDriver), 0);
     EXPECT_TRUE(host.driver->m_bDriverStarted);
     EXPECT_EQ(host.driver->m_nModelStringId, 151);
     EXPECT_EQ(inquiry.substr(0, 8), "06000202");
     EXPECT_THAT(host.driver->device.timeouts, ElementsAre(1000, 30'000));
     EXPECT_TRUE(host.driver->m_bWindowsSwitchable);
-    EXPECT_EQ(host.driver->m_pTag1294, &host.driver->FindTag(1294));
+    EXPECT_EQ(host.driver->m_pTag1294, &host.driver->FindTag(IdOf("PageSize")));
     EXPECT_TRUE(platform::Boxes().empty());
 }
 
@@ -66,7 +66,7 @@ TEST(LifeCycle, WithoutAScannerTheUserIsAskedOnce) {
         {"", "SCSI 3", 0, true},
         {"Orvik TQ-7730X", "", 0, true},
         {"Orvik TQ-9999", "SCSI 3", 0, true},
-        {"Orvik TQ-7730X", "SCSI 3", -4536, true},
+        {"Orvik TQ-7730X", "SCSI 3", PixError::NoScanner, true},
         {"Orvik TQ-7730X", "SCSI 3", 0, false},
     };
     for (const auto& [model, connection, openError, matches] : cases) {
@@ -76,15 +76,15 @@ TEST(LifeCycle, WithoutAScannerTheUserIsAskedOnce) {
         host.driver->device.matches = [=](auto&&...) { return matches; };
         int dialogs = 0;
         for (int i = 0; i < 2; ++i) platform::UseDialog([&](HWND) { ++dialogs; });
-        EXPECT_EQ(host.Send(0x520), Packed(-4536)) << model << connection;
+        EXPECT_EQ(host.Send(Message::StartDriver), Packed(PixError::NoScanner)) << model << connection;
         EXPECT_EQ(dialogs, 1);
         EXPECT_EQ(host.driver->device.connection, "");
-        EXPECT_EQ(host.Send(0x522), Packed(-4433)) << "no page without a scanner";
+        EXPECT_EQ(host.Send(Message::StartPage), Packed(PixError::Software)) << "no page without a scanner";
 
         host.driver->device.openError = 0;
         host.driver->device.matches = [](auto&&...) { return true; };
         Configure("Orvik TQ-7730X", "SCSI 3");
-        EXPECT_EQ(host.Send(0x520), 0) << "a later start may succeed";
+        EXPECT_EQ(host.Send(Message::StartDriver), 0) << "a later start may succeed";
     }
 }
 
@@ -95,15 +95,15 @@ TEST(LifeCycle, TheOnlyScannerNeedsNoChoice) {
         const char* model;
     } cases[] = {
         {{"Orvik TQ-5520 on SCSI 2"}, 0, "Orvik TQ-5520"},
-        {{"Orvik TQ-5520 on SCSI 2", "Orvik TQ-3410 on SCSI 4"}, Packed(-4536), ""},
-        {{"Keine gefunden"}, Packed(-4536), ""},
+        {{"Orvik TQ-5520 on SCSI 2", "Orvik TQ-3410 on SCSI 4"}, Packed(PixError::NoScanner), ""},
+        {{"Keine gefunden"}, Packed(PixError::NoScanner), ""},
     };
     for (const auto& [found, result, model] : cases) {
         TestHost host(TestHost::Later);
         platform::AddTranslation("No Devices Found", "Keine gefunden");
         Configure("", "");
         FoundScanners list(*host.driver, found);
-        EXPECT_EQ(host.Send(0x520), result) << found[0];
+        EXPECT_EQ(host.Send(Message::StartDriver), result) << found[0];
         EXPECT_EQ(ScannerId(host), model);
         EXPECT_EQ(host.driver->m_DeviceList.useConfigured, result == 0);
     }

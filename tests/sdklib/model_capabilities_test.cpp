@@ -62,7 +62,7 @@ TEST(ScanAreaInPixels, FollowsPageResolutionAndGrid) {
     EXPECT_THAT(limits(0), ElementsAre(64, 3300, 1, 1));
     driver.m_aStep[0] = -4; // bytes
     EXPECT_THAT(limits(1), ElementsAre(64, 2528, 32, 1)) << "one bit a pixel";
-    driver.TagSetLong(258, 0, 8);
+    driver.TagSetLong(IdOf("BitsPerSample"), 0, 8);
     EXPECT_THAT(limits(1), ElementsAre(64, 2548, 4, 1));
 
     driver.m_aAlign[0] = 32;
@@ -80,10 +80,10 @@ TEST(ScanAreaInPixels, TurnsWithTheImage) {
     driver.FindTagByName("XPositionInch").SetRational(0, Rational(1));
     driver.FindTagByName("ImageWidthInch").SetRational(0, Rational(2));
     EXPECT_EQ(driver.GetRotatedAxisPixels(1, false), 300);
-    driver.TagSetLong(276, 0, 3); // upside down
+    driver.TagSetLong(IdOf("DataOrientation"), 0, 3); // upside down
     EXPECT_EQ(driver.GetRotatedAxisPixels(1, false), 2550 - 300 - 600);
     EXPECT_EQ(driver.GetRotatedAxisPixels(1, true), 600);
-    driver.TagSetLong(276, 0, 2);
+    driver.TagSetLong(IdOf("DataOrientation"), 0, 2);
     EXPECT_EQ(driver.GetRotationStep(), 2);
     EXPECT_EQ(driver.GetRotatedAxisPixels(0, true), 600) << "a quarter turn exchanges the axes";
 }
@@ -92,8 +92,8 @@ TEST(ImageKind, OneBitIsAlsoGrey) {
     TestHost host;
     TestDriver& driver = *host.driver;
     const auto kinds = [&](int samples, int bits) {
-        driver.TagSetLong(277, 0, samples);
-        driver.TagSetLong(258, 0, bits);
+        driver.TagSetLong(IdOf("SamplesPerPixel"), 0, samples);
+        driver.TagSetLong(IdOf("BitsPerSample"), 0, bits);
         return std::vector{driver.GetImageKind(), int(driver.IsImageKind(0)), int(driver.IsImageKind(1)),
                            int(driver.IsImageKind(2))};
     };
@@ -102,6 +102,6 @@ TEST(ImageKind, OneBitIsAlsoGrey) {
     EXPECT_THAT(kinds(3, 8), ElementsAre(2, 0, 0, 1));
     driver.m_bColorLowBits = true;
     driver.m_dwColorReduction = 1;
-    driver.TagSetLong(262, 0, 3);
+    driver.TagSetLong(IdOf("PhotoMetric"), 0, 3);
     EXPECT_THAT(kinds(1, 8), ElementsAre(2, 0, 0, 1)) << "a palette";
 }

@@ -6,7 +6,7 @@
 using testing::IsSupersetOf;
 
 namespace {
-constexpr int FEEDER = 1283, SCAN_TYPE = 1300, SEPARATOR = -4464;
+constexpr int FEEDER = 1283, SCAN_TYPE = 1300, SEPARATOR = PixError::BatchSeparation;
 
 struct PageLoopHost : TestHost {
     PageLoopHost() {
@@ -166,7 +166,7 @@ TEST(PageLoop, TheImageIsDescribedBeforeItsData) {
              {{{258, 8}, {262, 3}}, 0, false, {"4159=3"}},
          }) {
         PageLoopHost host;
-        host.driver->FindTag(283).SetRational(0, 200);
+        host.driver->FindTag(IdOf("YResolution")).SetRational(0, 200);
         for (const auto& [id, value] : test.settings) host.driver->TagSetLong(id, 0, value);
         host.driver->m_lRotationMode = test.rotationMode;
         host.driver->m_bDuplexScanType = true;

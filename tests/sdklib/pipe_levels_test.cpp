@@ -13,10 +13,11 @@ struct NextModule {
         char text[40];
         std::snprintf(text, sizeof text, "%x", message);
         heard.push_back(text);
-        if (message >= 0x511 && message <= 0x513)
+        if (message >= int(Message::NewStack) && message <= int(Message::NewZone))
             *reinterpret_cast<ModuleRecord*>(parameter2) = {Entry, 0, instance, 0};
-        if (message == 0x513 && atNewZone) std::exchange(atNewZone, {})();
-        if (message == 0x602) heard.push_back(std::string(reinterpret_cast<char*>(parameter2), parameter1));
+        if (message == int(Message::NewZone) && atNewZone) std::exchange(atNewZone, {})();
+        if (message == int(Message::Data))
+            heard.push_back(std::string(reinterpret_cast<char*>(parameter2), parameter1));
         return answer;
     }
     NextModule() {
@@ -33,43 +34,45 @@ TEST(PipeLevels, TheNextModuleTakesPartInEveryLevel) {
     TestHost host;
     ModuleRecord out;
     host.driver->feeder.assign(1, {1, 3});
-    EXPECT_EQ(host.Send(0x110, reinterpret_cast<intptr_t>(&next.record)), 0);
-    EXPECT_EQ(host.Send(0x112, 0, &out), 0);
+    EXPECT_EQ(host.Send(Message::SetNextModule, reinterpret_cast<intptr_t>(&next.record)), 0);
+    EXPECT_EQ(host.Send(Message::GetNextModule, 0, &out), 0);
     EXPECT_EQ(out.entry, NextModule::Entry);
-    for (int message : {0x511, 0x512, 0x513}) EXPECT_EQ(host.Send(message, 0, &out), 0);
+    for (const Message message : {Message::NewStack, Message::NewPage, Message::NewZone})
+        EXPECT_EQ(host.Send(message, 0, &out), 0);
     EXPECT_EQ(out.entry, PixMain);
     EXPECT_EQ(host.driver->m_nLevel, 3);
     EXPECT_THAT(Heard(), testing::IsSupersetOf({"511", "512", "513"}));
 
-    EXPECT_EQ(host.Send(0x513, 0, &out), Packed(-4433)) << "there is no fifth level";
+    EXPECT_EQ(host.Send(Message::NewZone, 0, &out), Packed(PixError::Software)) << "there is no fifth level";
     EXPECT_EQ(host.driver->m_nLevel, 3);
 
     char buffer[10];
-    EXPECT_EQ(host.Send(0x603), 0);
+    EXPECT_EQ(host.Send(Message::ForwardTags), 0);
     Heard();
-    EXPECT_EQ(host.Send(0x602, sizeof buffer, buffer), 3);
+    EXPECT_EQ(host.Send(Message::Data, sizeof buffer, buffer), 3);
     EXPECT_THAT(Heard(), ElementsAre("602", std::string(3, 0)));
 
-    for (int message : {0x533, 0x532, 0x531}) EXPECT_EQ(host.Send(message), 0);
+    for (const Message message : {Message::EndZone, Message::EndPage, Message::EndStack})
+        EXPECT_EQ(host.Send(message), 0);
     EXPECT_EQ(host.driver->m_nLevel, 0);
     EXPECT_THAT(Heard(), ElementsAre("533", "532", "531"));
 
-    NextModule::answer = Packed(-4500);
-    EXPECT_EQ(host.Send(0x511, 0, &out), Packed(-4500));
+    NextModule::answer = Packed(PixError::NoMemory);
+    EXPECT_EQ(host.Send(Message::NewStack, 0, &out), Packed(PixError::NoMemory));
     EXPECT_EQ(host.driver->m_nLevel, 0) << "the next module refused";
-    EXPECT_EQ(host.Send(0x110, 0), 0);
-    host.Send(0x112, 0, &out);
+    EXPECT_EQ(host.Send(Message::SetNextModule, 0), 0);
+    host.Send(Message::GetNextModule, 0, &out);
     EXPECT_EQ(out.entry, nullptr);
 }
 
 TEST(PipeLevels, NewDataAreFetchedWhenTheNextModuleWantsThem) {
     NextModule next;
     TestHost host;
-    host.Send(0x110, reinterpret_cast<intptr_t>(&next.record));
-    EXPECT_EQ(host.Send(0x600, 5, 6), 0);
+    host.Send(Message::SetNextModule, reinterpret_cast<intptr_t>(&next.record));
+    EXPECT_EQ(host.Send(Message::NewData, 5, 6), 0);
     EXPECT_THAT(Heard(), ElementsAre("600"));
     NextModule::answer = 1;
-    EXPECT_EQ(host.Send(0x600, 5, 6), 1);
+    EXPECT_EQ(host.Send(Message::NewData, 5, 6), 1);
     EXPECT_THAT(Heard(), ElementsAre("600", "601"));
 }
 
@@ -78,8 +81,9 @@ TEST(PipeLevels, TheNextModuleMayOpenOneItself) {
     TestHost host;
     ModuleRecord out;
     host.driver->feeder.assign(1, {1, 3});
-    host.Send(0x110, reinterpret_cast<intptr_t>(&next.record));
-    NextModule::atNewZone = [&] { EXPECT_EQ(host.Send(0x511, 0, &out), 0); };
-    for (int message : {0x511, 0x512, 0x513}) EXPECT_EQ(host.Send(message, 0, &out), 0);
+    host.Send(Message::SetNextModule, reinterpret_cast<intptr_t>(&next.record));
+    NextModule::atNewZone = [&] { EXPECT_EQ(host.Send(Message::NewStack, 0, &out), 0); };
+    for (const Message message : {Message::NewStack, Message::NewPage, Message::NewZone})
+        EXPECT_EQ(host.Send(message, 0, &out), 0);
     EXPECT_EQ(host.driver->m_nLevel, 3);
 }

@@ -1,3 +1,4 @@
+#include "KorClassLib/throw_error.h"
 #include "sdklib/session/queues.h"
 #include "tests/thrown_code.h"
 #include <chrono>
@@ -37,10 +38,13 @@ TEST(Queues, HostIsCalledWhileItsThreadWaitsAndCanAbort) {
     calls = 0;
     SDKQueueC queue;
     queue.PutBuffer(Tag(7));
-    EXPECT_EQ(Start([&] { queue.GetBuffer(SDKQueueC::Forever, [] { return -4526; }); }).get(), -4526);
+    EXPECT_EQ(Start([&] { queue.GetBuffer(SDKQueueC::Forever, [] { return PixError::Cancelled; }); }).get(),
+              PixError::Cancelled);
     EXPECT_FALSE(queue.IsEmpty());
     queue.Clear();
-    EXPECT_EQ(Start([&] { queue.GetBuffer(SDKQueueC::Forever, [] { return ++calls < 3 ? 0 : -4526; }); }).get(), -4526);
+    EXPECT_EQ(
+        Start([&] { queue.GetBuffer(SDKQueueC::Forever, [] { return ++calls < 3 ? 0 : PixError::Cancelled; }); }).get(),
+        PixError::Cancelled);
 }
 
 TEST(Queues, WriterWaitsAboveTheByteLimitOnly) {
@@ -81,8 +85,8 @@ TEST(Queues, ClosingWakesBothSidesAndKeepsTheMessages) {
     EXPECT_TRUE(IsWaiting(writer) && IsWaiting(reader));
     full.Close();
     empty.Close();
-    EXPECT_EQ(writer.get(), -4526);
-    EXPECT_EQ(reader.get(), -4526);
+    EXPECT_EQ(writer.get(), PixError::Cancelled);
+    EXPECT_EQ(reader.get(), PixError::Cancelled);
     EXPECT_EQ(full.GetBuffer()->GetMsgType(), SDK_MSG_DATA);
     full.Open();
     full.SetMaxBytes(1);
@@ -103,6 +107,6 @@ TEST(Messages, JoinedDataEndWithThePadding) {
 }
 
 TEST(Messages, OnlyAnEmptyFeederHasItsTime) {
-    EXPECT_NE(SDKMsgErrorC(-4401).m_dwTick, 0u);
-    EXPECT_EQ(SDKMsgErrorC(-4464).m_dwTick, 0u);
+    EXPECT_NE(SDKMsgErrorC(PixError::NoPage).m_dwTick, 0u);
+    EXPECT_EQ(SDKMsgErrorC(PixError::BatchSeparation).m_dwTick, 0u);
 }

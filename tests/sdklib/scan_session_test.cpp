@@ -5,28 +5,25 @@
 using testing::Contains;
 
 namespace {
-constexpr int JAM = -4426, CANCELLED = -4526, END_OF_ZONE = -4522;
-constexpr int NEW_STACK = 0x511, NEW_PAGE = 0x512, NEW_ZONE = 0x513, END_STACK = 0x531, END_PAGE = 0x532,
-              END_ZONE = 0x533;
 
 struct ScanningHost : TestHost {
     size_t oddBytes = 0; // asked for beyond a line
     ~ScanningHost() { driver->m_lpfnYield = nullptr; }
     void Load(int pages, ScriptedPage page = {}) { driver->feeder.assign(pages, page); }
-    void Set(int id, int value) { ASSERT_EQ(Send(0x321, id, value), 0); }
+    void Set(int id, int value) { ASSERT_EQ(Send(Message::SetLong, id, value), 0); }
     int Ask() {
         int answer = -1;
-        return Send(0x604, 1, &answer) ? -1 : answer;
+        return Send(Message::IsPaperLoaded, 1, &answer) ? -1 : answer;
     }
     // The error code of the packed answer; 0 when there is none
-    int Code(int message) {
+    int Code(Message message) {
         ModuleRecord module;
         const int answer = Send(message, 0, &module);
         return answer < 0 ? static_cast<int>(answer >> 16) : 0;
     }
     // Open stack, page and zone
     int Open() {
-        for (int message : {NEW_STACK, NEW_PAGE, NEW_ZONE})
+        for (const Message message : {Message::NewStack, Message::NewPage, Message::NewZone})
             if (const int code = Code(message)) return code;
         return 0;
     }
@@ -35,18 +32,18 @@ struct ScanningHost : TestHost {
         std::string all, lines;
         std::string buffer(lineBytes + oddBytes, 0);
         int answer;
-        while ((answer = Send(0x602, static_cast<int>(buffer.size()), buffer.data())) > 0)
+        while ((answer = Send(Message::Data, static_cast<int>(buffer.size()), buffer.data())) > 0)
             all.append(buffer, 0, answer);
         for (size_t i = 0; i < all.size(); i += lineBytes) {
             EXPECT_EQ(all.substr(i, lineBytes), std::string(lineBytes, all[i]));
             lines += static_cast<char>('0' + all[i]);
         }
         const int code = static_cast<int>(answer >> 16);
-        return code == END_OF_ZONE ? lines : lines + " " + std::to_string(code);
+        return code == PixError::EndOfZone ? lines : lines + " " + std::to_string(code);
     }
     int Close() {
-        for (int message : {END_ZONE, END_PAGE}) EXPECT_EQ(Code(message), 0);
-        return Code(END_STACK);
+        for (const Message message : {Message::EndZone, Message::EndPage}) EXPECT_EQ(Code(message), 0);
+        return Code(Message::EndStack);
     }
     std::string ScanPage(size_t lineBytes = 8) {
         if (const int code = Open()) return std::to_string(code);
@@ -70,7 +67,7 @@ void UseStages(TestDriver& driver, int stages) {
     driver.m_bUseAdditionalFilterThread = stages & Custom;
     driver.m_bUsePostFilterThread = stages & Post;
     driver.m_lRotationMode = stages & Chain ? 1 : 0;
-    driver.TagSetLong(276, 0, stages & Chain ? 2 : 1);
+    driver.TagSetLong(IdOf("DataOrientation"), 0, stages & Chain ? 2 : 1);
 }
 } // namespace
 
@@ -95,7 +92,7 @@ TEST(ScanSession, ScanAheadGoesOnWhileTheHostReads) {
     for (int stages : {int{None}, int{Custom}}) {
         ScanningHost host;
         UseStages(*host.driver, stages);
-        host.Set(1293, 1);
+        host.Set(IdOf("ScanAhead"), 1);
         host.Load(12);
         for (int page = 0; page < 12; ++page) {
             EXPECT_EQ(host.Ask(), 2) << page;
@@ -111,11 +108,11 @@ TEST(ScanSession, AQuickNextPageHasItsOwnSettings) {
     ScanningHost host;
     std::atomic<int> seen = -1;
     host.driver->AtStep([&](const std::string& step) {
-        if (step == "ScanPageStart") seen = host.driver->TagGetLong(1282);
+        if (step == "ScanPageStart") seen = host.driver->TagGetLong(IdOf("Brightness"));
     });
     for (int page = 0; page < 60; ++page) {
         host.Load(1, {1, 8});
-        host.Set(1282, page);
+        host.Set(IdOf("Brightness"), page);
         if (page % 2) {
             EXPECT_EQ(host.Ask(), 2);
         }
@@ -145,7 +142,7 @@ TEST(ScanSession, ErrorOfAnyStepReachesTheHostOnce) {
             ScanningHost host;
             UseStages(*host.driver, stages);
             host.Load(3);
-            host.driver->FailAt(test.step, JAM);
+            host.driver->FailAt(test.step, PixError::Jam);
             const std::string page = host.ScanPage();
             if (stages == None) {
                 EXPECT_EQ(page, test.page) << test.step;
@@ -168,12 +165,13 @@ TEST(ScanSession, AnyExceptionOfTheScanThreadBecomesACode) {
     host.ExpectGoodScan("no memory");
 }
 
-// 0x606, an early end of the zone, and the end of the driver: each in every state and with a thread that waits for room
+// Clearing the scan ahead, an early end of the zone, and the end of the driver: each in every state and with a thread
+// that waits for room
 TEST(ScanSession, AScanCanEndInEveryState) {
     enum State { Idle, PageAsked, PageOpen, Tags, Data };
     const auto bringTo = [](ScanningHost& host, State state) {
         host.Load(8, {50, 8});
-        host.Set(1293, 1);
+        host.Set(IdOf("ScanAhead"), 1);
         host.driver->m_dwQueueByteLimit = 100;
         char buffer[20];
         if (state >= PageAsked) host.Ask();
@@ -181,21 +179,21 @@ TEST(ScanSession, AScanCanEndInEveryState) {
             EXPECT_EQ(host.Open(), 0);
         }
         if (state >= Tags) {
-            EXPECT_EQ(host.Send(0x603), 0);
+            EXPECT_EQ(host.Send(Message::ForwardTags), 0);
         }
         if (state >= Data) {
-            EXPECT_EQ(host.Send(0x602, sizeof buffer, buffer), 20);
+            EXPECT_EQ(host.Send(Message::Data, sizeof buffer, buffer), 20);
         }
     };
     for (int stages : {int{None}, Custom | Post, int{Chain}})
         for (State state : {Idle, PageAsked, PageOpen, Tags, Data}) {
             ScanningHost host;
             UseStages(*host.driver, stages);
-            for (int message : {0x606, END_ZONE, END_STACK}) {
+            for (const Message message : {Message::ScanAheadClear, Message::EndZone, Message::EndStack}) {
                 bringTo(host, state);
                 EXPECT_EQ(host.Send(message) >> 16, 0) << state;
                 EXPECT_EQ(host.driver->m_hScanThread, nullptr) << state;
-                host.Set(1293, 0);
+                host.Set(IdOf("ScanAhead"), 0);
                 host.ExpectGoodScan("state " + std::to_string(state));
             }
             bringTo(host, state);
@@ -208,11 +206,11 @@ TEST(ScanSession, TheHostsCallbackCancels) {
     host.driver->AtStep([&](const std::string& step) {
         while (step == "ScanReadData" && !host.driver->m_bScanCancel) Sleep(1);
     });
-    host.driver->m_lpfnYield = [] { return int{CANCELLED}; };
-    EXPECT_EQ(host.Open(), CANCELLED);
+    host.driver->m_lpfnYield = [] { return int{PixError::Cancelled}; };
+    EXPECT_EQ(host.Open(), PixError::Cancelled);
     host.driver->m_lpfnYield = nullptr;
     EXPECT_EQ(host.Open(), 0);
-    host.driver->m_lpfnYield = [] { return int{CANCELLED}; };
+    host.driver->m_lpfnYield = [] { return int{PixError::Cancelled}; };
     EXPECT_EQ(host.Read(), " -4526");
     EXPECT_THAT(host.driver->Steps(), Contains("ScanCancel"));
     host.ExpectGoodScan("cancel");
@@ -227,7 +225,7 @@ TEST(ScanSession, TheHostsCallbackMayClearTheScanItself) {
         while (step == "ScanReadData" && !host.driver->m_bScanCancel) Sleep(1);
     });
     EXPECT_EQ(host.Open(), 0);
-    host.driver->m_lpfnYield = [] { return current->Send(0x606); };
+    host.driver->m_lpfnYield = [] { return current->Send(Message::ScanAheadClear); };
     EXPECT_EQ(host.Read(), " -4526");
     host.ExpectGoodScan("clear from inside");
 }
@@ -236,9 +234,9 @@ TEST(ScanSession, TheHostsCallbackMayClearTheScanItself) {
 TEST(ScanSession, AnErrorThatNobodyFetchedEndsTheDrain) {
     ScanningHost host;
     host.Load(1);
-    host.driver->FailAt("ScanReadData", JAM);
+    host.driver->FailAt("ScanReadData", PixError::Jam);
     EXPECT_EQ(host.Open(), 0);
-    EXPECT_EQ(host.Send(0x603), 0);
+    EXPECT_EQ(host.Send(Message::ForwardTags), 0);
     EXPECT_EQ(host.Close(), 0);
     host.ExpectGoodScan("held error");
 }
@@ -264,23 +262,23 @@ TEST(ScanSession, NothingOfABrokenScanReachesTheNextPage) {
 
 TEST(ScanSession, ClearingTellsOfTheWindowsDroppedBefore) {
     ScanningHost host;
-    host.Set(1293, 1);
-    host.Set(1404, 3);
+    host.Set(IdOf("ScanAhead"), 1);
+    host.Set(IdOf("ScanAheadMaxPages"), 3);
     host.Load(3);
     EXPECT_EQ(host.Open(), 0);
     while (host.driver->m_qScan.GetWindowsAhead() < 3 || host.driver->m_bScanning) Sleep(1);
-    EXPECT_EQ(host.Send(0x606), 0);
-    EXPECT_EQ(host.Send(0x606), 3);
-    EXPECT_EQ(host.Send(0x606), 0);
+    EXPECT_EQ(host.Send(Message::ScanAheadClear), 0);
+    EXPECT_EQ(host.Send(Message::ScanAheadClear), 3);
+    EXPECT_EQ(host.Send(Message::ScanAheadClear), 0);
 }
 
 TEST(PaperQuestion, IsAnsweredWithoutTheScannerWhereThatIsPossible) {
     ScanningHost host;
     const auto questions = [&] { return std::ranges::count(host.driver->Steps(), "ScanPageLoaded"); };
     int answer = -1;
-    EXPECT_EQ(host.Send(0x604, 0, &answer), 0);
+    EXPECT_EQ(host.Send(Message::IsPaperLoaded, 0, &answer), 0);
     EXPECT_EQ(answer, 0) << "it was not about the feeder";
-    host.Set(5361, 1000);
+    host.Set(IdOf("NopageTimeout"), 1000);
     platform::FreezeClock();
     EXPECT_EQ(host.Ask(), 1);
     platform::Advance(999);
@@ -290,13 +288,13 @@ TEST(PaperQuestion, IsAnsweredWithoutTheScannerWhereThatIsPossible) {
     platform::Advance(1);
     EXPECT_EQ(host.Ask(), 2);
     EXPECT_EQ(questions(), 2);
-    host.driver->FailAt("ScanPageLoaded", JAM);
-    EXPECT_EQ(host.Send(0x604, 1, &answer) >> 16, JAM);
+    host.driver->FailAt("ScanPageLoaded", PixError::Jam);
+    EXPECT_EQ(host.Send(Message::IsPaperLoaded, 1, &answer) >> 16, PixError::Jam);
 }
 
 TEST(PaperQuestion, BeforeTheLastPageIsClosedLosesNoPage) {
     ScanningHost host;
-    host.Set(1293, 1);
+    host.Set(IdOf("ScanAhead"), 1);
     host.Load(3);
     for (int page = 0; page < 3; ++page) {
         EXPECT_EQ(host.Open(), 0) << page;

@@ -1,3 +1,4 @@
+#include "KorClassLib/throw_error.h"
 #include "sdklib/stream/scan_stream.h"
 #include "sdklib/stream/stream_thresholder.h"
 #include "tests/sdklib/message_text.h"
@@ -55,8 +56,8 @@ auto Error(int code) { return std::make_unique<SDKMsgErrorC>(code); }
 TEST(ScanStream, AWindowThatFailsBeforeItsFirstDataNeverReachesTheReader) {
     Stream stream;
     EXPECT_THAT(stream.Send(Start(), Tag(266, 1)), ElementsAre());
-    EXPECT_THAT(stream.Send(Error(-4401)), ElementsAre("error -4401"));
-    EXPECT_THAT(stream.Send(Tag(1448, 1), Start(), Tag(266, 1), Error(-4464)),
+    EXPECT_THAT(stream.Send(Error(PixError::NoPage)), ElementsAre("error -4401"));
+    EXPECT_THAT(stream.Send(Tag(1448, 1), Start(), Tag(266, 1), Error(PixError::BatchSeparation)),
                 ElementsAre("1448=1", "start", "266=1", "error -4464"));
 }
 

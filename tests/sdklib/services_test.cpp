@@ -91,17 +91,17 @@ TEST(FilterChain, FollowsRotationAndImageProcessing) {
     TestDriver& driver = *host.driver;
     TestTag<SDKTagLongC> barcodes(driver, "BarcodeEnabled", 0, OnOff());
     EXPECT_EQ(driver.GetFilterChain(), "");
-    driver.TagSetLong(276, 0, 2);
+    driver.TagSetLong(IdOf("DataOrientation"), 0, 2);
     EXPECT_EQ(driver.GetFilterChain(), "") << "these models do not rotate";
     driver.m_lRotationMode = 1;
     EXPECT_EQ(driver.GetFilterChain(), "PIXROT,1");
-    driver.TagSetLong(259, 0, 4);
+    driver.TagSetLong(IdOf("Compression"), 0, 4);
     EXPECT_EQ(driver.GetFilterChain(), "PIXROT");
     driver.m_pBarcodeEnabledTag = &barcodes;
     barcodes.Initialize();
     barcodes.SetLong(0, 1);
     EXPECT_EQ(driver.GetFilterChain(), "PIXROT,1|PIXIP");
-    driver.TagSetLong(276, 0, 1);
+    driver.TagSetLong(IdOf("DataOrientation"), 0, 1);
     EXPECT_EQ(driver.GetFilterChain(), "G42RUN|RUN2RAS|PIXIP");
 }
 
@@ -149,7 +149,7 @@ TEST(ImageProcessing, TheLastItemOfAKindCounts) {
     TestHost host(TestHost::Later);
     TestTag<SDKTagAsciiC> settings(*host.driver, "Settings", 5408, {});
     TestTag<SDKTagLongC> enabled(*host.driver, "Enabled", 5409, OnOff());
-    host.Send(0x520);
+    host.Send(Message::StartDriver);
     StoreIpSettings(*host.driver, processing);
     EXPECT_EQ(settings.GetAscii(), "two steps");
     EXPECT_EQ(enabled.GetLong(0), 1);
@@ -162,26 +162,28 @@ TEST(QueuedTags, GoOnBeforeTheDriverTakesThem) {
     heard.clear();
     const ModuleRecord next{[](InstanceRecord*, int message, intptr_t parameter1, intptr_t parameter2) -> int {
                                 heard.push_back(message);
-                                if (message == 0x371) {
+                                if (message == int(Message::SetArray)) {
                                     const auto* const levels = reinterpret_cast<unsigned short*>(parameter2);
                                     palette.assign(levels, levels + (parameter1 >> 16));
                                 }
-                                return message == 0x322 ? Packed(-4501, 9) : 0;
+                                return message == int(Message::SetRational) ? Packed(-4501, 9) : 0;
                             },
                             0, host.record, 0};
-    host.Send(0x110, reinterpret_cast<intptr_t>(&next));
+    host.Send(Message::SetNextModule, reinterpret_cast<intptr_t>(&next));
     const auto apply = [&](MsgPtr message, bool passOn = true) {
         host.driver->ApplyTagMessage(std::move(message), passOn);
     };
     apply(std::make_unique<SDKMsgTagLongC>(1282, 9));
     apply(std::make_unique<SDKMsgTagLongC>(4711, 9));
     apply(std::make_unique<SDKMsgTagAsciiC>(1294, "A3"), false);
-    EXPECT_EQ(host.driver->TagGetLong(1282), 9);
-    EXPECT_EQ(host.driver->FindTag(1294).GetAscii(), "A3");
+    EXPECT_EQ(host.driver->TagGetLong(IdOf("Brightness")), 9);
+    EXPECT_EQ(host.driver->FindTag(IdOf("PageSize")).GetAscii(), "A3");
     EXPECT_EQ(ThrownCode([&] { apply(std::make_unique<SDKMsgTagRatC>(282, Rational(200))); }), Packed(-4501, 9));
-    EXPECT_EQ(host.driver->FindTag(282).GetRational(0), Rational(200)) << "taken although the next module refused";
+    EXPECT_EQ(host.driver->FindTag(IdOf("XResolution")).GetRational(0), Rational(200))
+        << "taken although the next module refused";
     apply(std::make_unique<SDKMsgTagLongC>(320, 0));
-    EXPECT_THAT(heard, ElementsAre(0x321, 0x321, 0x322, 0x323, 0x371));
+    EXPECT_THAT(heard, ElementsAre(int(Message::SetLong), int(Message::SetLong), int(Message::SetRational),
+                                   int(Message::SetLength), int(Message::SetArray)));
     ASSERT_EQ(palette.size(), 48u);
     EXPECT_THAT(std::vector(palette.begin(), palette.begin() + 9),
                 ElementsAre(0, 0, 0, 0, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 0));

@@ -1,3 +1,4 @@
+#include "KorClassLib/throw_error.h"
 #include "sdklib/tags/choice.h"
 #include "tests/thrown_code.h"
 #include <gmock/gmock.h>
@@ -35,15 +36,15 @@ TEST(Choice, RefusesEntriesThatAListDoesNotHave) {
     EXPECT_EQ(list.GetLong(-2), 4);
     EXPECT_EQ(texts.GetAscii(Choice::Last), "G4");
     for (const int entry : {3, -4, int{Choice::Step}, -3}) {
-        EXPECT_EQ(ThrownCode([&] { list.GetLong(entry); }), -4501) << entry;
-        EXPECT_EQ(ThrownCode([&] { texts.GetAscii(entry); }), -4501) << entry;
+        EXPECT_EQ(ThrownCode([&] { list.GetLong(entry); }), PixError::Parameter) << entry;
+        EXPECT_EQ(ThrownCode([&] { texts.GetAscii(entry); }), PixError::Parameter) << entry;
     }
-    EXPECT_EQ(ThrownCode([] { List(std::span<const int>()).GetLong(Choice::Last); }), -4501);
+    EXPECT_EQ(ThrownCode([] { List(std::span<const int>()).GetLong(Choice::Last); }), PixError::Parameter);
     EXPECT_EQ(Single(5).GetLong(Choice::Step), 5);
 
     EXPECT_EQ(texts.FindAscii("None").second, 7);
     EXPECT_EQ(texts.FindAscii("none").second, 0);
-    EXPECT_EQ(ThrownCode([&] { list.FindAscii("1"); }), -4501);
+    EXPECT_EQ(ThrownCode([&] { list.FindAscii("1"); }), PixError::Parameter);
 }
 
 TEST(Choice, KeepsAListOfAnyLength) {

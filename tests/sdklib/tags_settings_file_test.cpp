@@ -98,7 +98,7 @@ TEST_F(SettingsFile, LeavesAValueThatIsDamaged) {
     lines = {{"List.Length", "0"}};
     Restore(list);
     EXPECT_EQ(list.Stored(), Values{1});
-    const auto fail = [](auto...) { return -4512; };
+    const auto fail = [](auto...) { return PixError::CannotWrite; };
     EXPECT_THROW(SaveToProfile(list, fail, "Section", nullptr), int);
     EXPECT_THROW(RestoreFromProfile(list, fail, "Section", nullptr), int);
 }

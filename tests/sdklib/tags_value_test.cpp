@@ -17,7 +17,7 @@ template <class Base> struct ToggledTag : TestTag<Base> {
     bool IsEnabled() override { return enabled; }
     Value GetDisabledValue() override { return Value(7); }
     void Write(int index, const Value& value) override {
-        if (refused && value == *refused) ThrowError(-4501);
+        if (refused && value == *refused) ThrowError(PixError::Parameter);
         writtenAt.push_back(this->GetDriver().m_pWindowTag->GetLong(0));
         TestTag<Base>::Write(index, value);
     }
@@ -143,7 +143,7 @@ TEST_F(Tags, TakeAValueForAllWindowsOnBothSides) {
     EXPECT_EQ(tag.GetLong(0), 20);
 
     tag.refused = 40;
-    EXPECT_EQ(ThrownCode([&] { tag.SetLong(0, 40); }), -4501);
+    EXPECT_EQ(ThrownCode([&] { tag.SetLong(0, 40); }), PixError::Parameter);
     EXPECT_EQ(window.GetLong(0), 0);
 }
 
@@ -166,7 +166,7 @@ TEST_F(Tags, HaveAValueForEachCombinationOfTheirVersionTags) {
     EXPECT_EQ(tag.GetVersionIndex(), 9);
     EXPECT_EQ(tag.Stored(0), 10);
     const Selected beyond(window, 3);
-    EXPECT_EQ(ThrownCode([&] { tag.Stored(0); }), -4501);
+    EXPECT_EQ(ThrownCode([&] { tag.Stored(0); }), PixError::Parameter);
 }
 
 TEST_F(Tags, AnswerAForeignTypeWithoutStoring) {
@@ -197,10 +197,11 @@ TEST_F(Tags, KeepListsWithinTheirBorders) {
     tag.SetLength(3);
     tag.SetLong(2, 7);
     for (const int index : {-1, 3, 65536}) {
-        EXPECT_EQ(ThrownCode([&] { tag.SetLong(index, 1); }), -4501) << index;
-        EXPECT_EQ(ThrownCode([&] { tag.GetLong(index); }), -4501) << index;
+        EXPECT_EQ(ThrownCode([&] { tag.SetLong(index, 1); }), PixError::Parameter) << index;
+        EXPECT_EQ(ThrownCode([&] { tag.GetLong(index); }), PixError::Parameter) << index;
     }
-    for (const int length : {-1, 65537}) EXPECT_EQ(ThrownCode([&] { tag.SetLength(length); }), -4501) << length;
+    for (const int length : {-1, 65537})
+        EXPECT_EQ(ThrownCode([&] { tag.SetLength(length); }), PixError::Parameter) << length;
     EXPECT_THAT(tag.Stored(), ElementsAre(5, 0, 7));
 
     tag.SaveValue();
@@ -213,8 +214,8 @@ TEST_F(Tags, KeepListsWithinTheirBorders) {
     tag.FlushValue();
     tag.RestoreValue();
     EXPECT_THAT(tag.Stored(), ElementsAre(5, 0, 7));
-    EXPECT_EQ(ThrownCode([&] { tag.RestoreValue(); }), -4501);
-    EXPECT_EQ(ThrownCode([&] { tag.FlushValue(); }), -4501);
+    EXPECT_EQ(ThrownCode([&] { tag.RestoreValue(); }), PixError::Parameter);
+    EXPECT_EQ(ThrownCode([&] { tag.FlushValue(); }), PixError::Parameter);
 
     TextTag text(driver, "Text", 2, AnyText("A4"));
     Prepare(text);

@@ -8,6 +8,7 @@
 #include "sdklib/driver_entry.h"
 #include "sdklib/session/messages.h"
 #include "sdklib/tags/typed_tag.h"
+#include "tests/linked_driver.h"
 #include <algorithm>
 #include <deque>
 #include <functional>
@@ -134,7 +135,7 @@ public:
     void ScanBatchStart(int) override { Enter("ScanBatchStart"); }
     void ScanPageStart(int) override {
         Enter("ScanPageStart");
-        if (feeder.empty()) ThrowError(-4401);
+        if (feeder.empty()) ThrowError(PixError::NoPage);
         m_Page = feeder.front();
         m_nLine = 0;
         feeder.pop_front();
@@ -149,12 +150,12 @@ public:
     void ScanBatchFinish(int) override { Enter("ScanBatchFinish"); }
     bool ScanPageLoaded(int) override {
         Enter("ScanPageLoaded");
-        if (feeder.empty()) ThrowError(-4401);
+        if (feeder.empty()) ThrowError(PixError::NoPage);
         return true;
     }
     void ScanCancel(int) override {
         Enter("ScanCancel");
-        ThrowError(-4526);
+        ThrowError(PixError::Cancelled);
     }
     void ScanStop(int) override { Enter("ScanStop"); }
 
@@ -172,7 +173,7 @@ private:
     std::shared_ptr<StepAction> m_pAtStep;
     void ReadLine(MsgPtr& message) {
         Enter("ScanReadData");
-        if (m_nLine == m_Page.lines) ThrowError(-4522);
+        if (m_nLine == m_Page.lines) ThrowError(PixError::EndOfZone);
         auto data = std::make_unique<SDKMsgDataC>(m_Page.lineBytes);
         std::ranges::fill(data->GetData(), static_cast<unsigned char>(m_nLine++));
         message = std::move(data);
@@ -189,24 +190,19 @@ private:
 struct TestHost {
     enum Start : bool { Later, AtOnce };
     explicit TestHost(Start start = AtOnce) {
-        platform::Reset();
-        platform::RegisterStrings(ModuleStrings());
-        ModuleRecord creation{PixMain}; // a new page starts through it
-        Send(0x510, 0, reinterpret_cast<intptr_t>(&creation));
-        record = creation.instance;
-        driver = dynamic_cast<TestDriver*>(record->driver);
-        if (start == AtOnce) Send(0x520);
+        if (start == AtOnce) Send(Message::StartDriver);
     }
-    ~TestHost() { Send(0x530); }
-    TestHost(const TestHost&) = delete;
-    int Send(int message, intptr_t parameter1 = 0, intptr_t parameter2 = 0) {
-        return PixMain(record, message, parameter1, parameter2);
+    // The answer is packed. A bare number is for the tests whose subject it is.
+    template <class Number> int Send(Number message, intptr_t parameter1 = 0, intptr_t parameter2 = 0) {
+        return Send(message, parameter1, reinterpret_cast<const void*>(parameter2));
     }
-    int Send(int message, intptr_t parameter1, const void* parameter2) {
-        return Send(message, parameter1, reinterpret_cast<intptr_t>(parameter2));
+    template <class Number> int Send(Number message, intptr_t parameter1, const void* parameter2) {
+        return linked.Ask(Message(message), parameter1, parameter2);
     }
-    InstanceRecord* record = nullptr;
-    TestDriver* driver = nullptr;
+    FreshMachine machine{[] { platform::RegisterStrings(ModuleStrings()); }};
+    LinkedDriver linked;
+    InstanceRecord* record = linked.Record();
+    TestDriver* driver = dynamic_cast<TestDriver*>(record->driver);
 };
 constexpr int Packed(int code, unsigned short setByHost = 0) {
     return static_cast<int>(unsigned(code) << 16 | setByHost);
