@@ -343,8 +343,7 @@ public:
     ImagePtr FLTFinish(ImagePtr image, FilterParameter& parameter, int flags);    // final width, packed lines
 
     // driver/scan/prescan_and_blank_skip.cpp
-    void PreScanFunction(int procCode);  // panel prescan, when TagPreScan is on
-    void PrepareBlankSkip(int procCode); // feeds when blank skip is off
+    void PreScanFunction(int procCode); // panel prescan, when TagPreScan is on
 
     // driver/scan/rescan/re_sampling.cpp
     HEAVYIMAGEINFO GetHeavistImageMulti(); // all windows merged
@@ -354,6 +353,7 @@ public:
     virtual bool IsImageAnalysable() { return false; }   // the normal image will do
     virtual bool IsImageAutoSize() { return false; }
     virtual bool IsImageBlankSkip() { return false; }
+    virtual bool CanReScanSize() { return false; } // the scanner measures its sheets
 
     // driver/scan/rescan/size_detection.cpp
     void MirrorDetectedArea(); // a size found on one side
@@ -437,13 +437,12 @@ private:
     void PutCarried(MsgPtr message); // into m_qScan, for the host: the filter thread hands it on behind the page
     void RunStep(void (SDK_DRIVERC::*step)(int), int flags);
     void AbandonLoadedPage();
+    void FinishPage(int flags);
     void StartBatch(int flags);
     void FinishBatch(int flags);
     void ForgetFailedPage();
     void ClearKeysPressed();
     void CheckStopKey();
-    void JudgePage();
-    void PreparePage(int procCode);
     void SendUserGamma();
     void CorrectJpegSize(Bytes data);
     int ReadTransfer(Bytes destination);
@@ -452,8 +451,6 @@ private:
     void PutImageData(DataMsgPtr data, bool isLast);
     void WriteImageData(CPageImageBuffer& page);
     void KeepBackPage();
-    bool IsLastWindowOfSide();
-    void ForgetSideResults();
     void ForgetCancel(int code); // a cancel that has ended a step is over
     void CancelIfEnding(const char* logLine);
     template <class Tag> bool IsSameOnBothSides(Tag& setting);

@@ -1,6 +1,6 @@
 // The commands and parameter pages that this family has in its own way. Reserved bytes are zeros.
 #pragma once
-#include "driver/scsi/command_set.h"
+#include "driver/scsi/scan_mode_pages.h"
 
 // clang-format off
 // ---- Windows ----
@@ -34,16 +34,6 @@ inline constexpr CommandLayout BexaDefineScanModeData{
      Area("reserved", 1), Word("MaximumNumberOfDocumentsInBatchMode"), Container(), Bits("Separation", 0x80),
      Word("AmountOfMargin"), Area("reserved", 3)}};
 
-inline constexpr CommandLayout DefineScanModeDataDropOut{
-    "DefineScanModeDataDropOut",
-    {Area("reserved", 3), Byte("BlockDescriptorLength"),
-     Container(), Bits("Renewal", 0x80), Bits("DropOutPageCode", 0x3F, 0x36), Byte("DropOutPageLength", 14),
-     Area("reserved", 1), Byte("EdgeEmphasisIntensity"), Area("reserved", 1), Byte("AEIntensity"), Area("reserved", 1),
-     Byte("FrontDropOutColor"), Byte("BackDropOutColor"), Byte("FrontEmphasisColor"), Byte("BackEmphasisColor"),
-     Byte("FrontFilterMode"), Byte("BackFilterMode"), Container(), Bits("TextEmphasis", 0x10),
-     Bits("ComplementThinLine", 0x08), Bits("EraseNotch", 0x04), Bits("EraseWhiteDot", 0x02),
-     Bits("EraseBlackDot", 0x01), Area("reserved", 2)}};
-
 inline constexpr CommandLayout BexaDefineScanModeDataAddon{
     "DefineScanModeDataAddon",
     {Area("reserved", 3), Byte("BlockDescriptorLength"), Container(), Bits("AddOnPageCode", 0x3F, 0x30),
@@ -54,12 +44,6 @@ inline constexpr CommandLayout BexaDefineScanModeDataAddon{
      Container(), Bits("ReSampling", 0x08), Bits("AutoNewFile", 0x04), Bits("VerifyScan", 0x02),
      Bits("ReSamplingTraditional", 0x01), Area("reserved", 10)}};
 
-inline constexpr CommandLayout DefineScanModeDateData{
-    "DefineScanModeDateData",
-    {Area("reserved", 3), Byte("BlockDescriptorLength"), Container(), Bits("PageCode", 0x3F, 0x37),
-     Byte("PageLength", 14), Word("Year"), Byte("Month"), Byte("Day"), Byte("Hour"), Byte("Minute"), Byte("Second"),
-     Area("reserved", 7)}};
-
 inline constexpr CommandLayout ScanModeDataImprinter{
     "DefineScanModeDataAddonImprinter",
     {Area("reserved", 3), Byte("BlockDescriptorLength"), Container(), Bits("ImprinterPageCode", 0x3F, 0x34),
@@ -69,8 +53,7 @@ inline constexpr CommandLayout ScanModeDataImprinter{
      Byte("ResetValueCounter"), Area("reserved", 1), Byte("CountupTimingCounter2"), Byte("CountupAmountCounter2"),
      Byte("ResetTimingCounter2"), Byte("ResetValueCounter2"), Area("reserved", 4)}};
 
-static_assert(BexaDefineScanModeData.length == 20 && DefineScanModeDataDropOut.length == 20);
-static_assert(BexaDefineScanModeDataAddon.length == 20 && DefineScanModeDateData.length == 20);
+static_assert(BexaDefineScanModeData.length == 20 && BexaDefineScanModeDataAddon.length == 20);
 static_assert(ScanModeDataImprinter.length == 90);
 
 // ---- The operator panel ----

@@ -58,6 +58,7 @@ public:
     bool IsImageAnalysable() override;
     bool IsImageAutoSize() override;
     bool IsImageBlankSkip() override;
+    bool CanReScanSize() override { return true; }
     HEAVYIMAGEINFO MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second) override;
     int GetDuplexType() override { return EachSideAStream; }
     int GetPagePackingMode() override { return 1; }

@@ -6,9 +6,7 @@
 #include <algorithm>
 
 namespace {
-enum ScanSide { FrontSide, BackSide, BothSides, BackThenFront };
-
-ScanSide GetScanSide(Driver& driver) {
+ScanSideCode GetScanSide(Driver& driver) {
     if (!driver.m_bBothSides) return driver.m_bKor_Front ? FrontSide : BackSide;
     return driver.ReverseScanType != 0 ? BackThenFront : BothSides;
 }
@@ -50,24 +48,6 @@ int ExposureLevel(Driver& driver) {
     return driver.FilterAsc != 0 ? int(driver.FilterAscBrightness) : level;
 }
 
-Command<DefineScanModeDateData> Now() {
-    SYSTEMTIME time;
-    GetLocalTime(&time);
-    Command<DefineScanModeDateData> page;
-    page.Set<"Year">(time.wYear);
-    page.Set<"Month">(time.wMonth);
-    page.Set<"Day">(time.wDay);
-    page.Set<"Hour">(time.wHour);
-    page.Set<"Minute">(time.wMinute);
-    page.Set<"Second">(time.wSecond);
-    return page;
-}
-
-void SendPage(Driver& driver, const SDKCmdC& page) {
-    Command<DefineScanModeCDB> cdb;
-    cdb.Set<"ParameterListLength">(page.GetLength());
-    driver.ExecuteWriteData(cdb, page);
-}
 template <const auto& Layout> Command<Layout> ReadPage(Driver& driver, bool pageFormat) {
     Command<Layout> page;
     Command<GetScanModeCDB> cdb;
@@ -81,11 +61,7 @@ template <const auto& Layout> Command<Layout> ReadPage(Driver& driver, bool page
 void SendFeeding(Driver& driver, bool batch, bool scanning) {
     const bool separates = driver.m_ScannerSeparation.Get() == CScannerSeparation::ThisPage;
     if (separates) driver.ExchangePanelField(&OperationPanelRecord::NewFileKey, 0); // the key has done its work
-    const bool prescan = driver.TagPreScan != 0;
-    const int pages = static_cast<unsigned short>(driver.m_lScanAheadPagesLeft);
-    driver.m_wMaxDocuments =
-        static_cast<unsigned short>(prescan ? 1 : driver.ImageCountToPageCount(pages, driver.m_bBothSides));
-    driver.m_bBatchMode = !prescan && (scanning ? driver.m_bBatchMode.load() : batch);
+    LimitBatch(driver, scanning ? driver.m_bBatchMode.load() : batch);
 
     Command<BexaDefineScanModeData> page;
     page.Set<"Renewal">(scanning);
@@ -98,14 +74,13 @@ void SendFeeding(Driver& driver, bool batch, bool scanning) {
     page.Set<"Separation">(separates);
     if (separates) driver.m_ScannerSeparation.Clear();
     if (driver.m_NewFile == NewFile::NextPage) driver.m_NewFile = NewFile::None;
-    SendPage(driver, page);
+    SendScanModePage(driver, page);
 }
 
 void SendAccessories(Driver& driver) {
-    const bool prints = !driver.EndorserString.GetAscii().empty() && driver.EndorserPrintType != 0;
     const bool kept = driver.m_ReSamplingSides.IsBoth();
     Command<BexaDefineScanModeDataAddon> page;
-    page.Set<"Imprinter">(prints);
+    page.Set<"Imprinter">(PrintsOnPaper(driver));
     page.Set<"Deskew">(driver.AutoDeskew);
     page.Set<"StapleDetect">(driver.DetectStaple);
     page.Set<"DFDultrasonic">(driver.DetectDoubleFeedUltrasonic);
@@ -114,14 +89,8 @@ void SendAccessories(Driver& driver) {
     page.Set<"ReSampling">(kept);
     page.Set<"ReSamplingTraditional">(kept);
     page.Set<"VerifyScan">(driver.VerifyCount);
-    SendPage(driver, page);
-    if (!prints && driver.EndorserAddonEnable != 1) return;
-
-    SendPage(driver, Now());
-    int count = 0;
-    int counter1 = driver.EndorserIncStart, counter2 = driver.EndorserIncStart2;
-    driver.GetEndorserCounterDigits(count, counter1, counter2); // the scanner has counted on
-    driver.DefineImprinter(counter1, counter2);
+    SendScanModePage(driver, page);
+    SendImprinterPages(driver);
 }
 } // namespace
 
@@ -136,7 +105,7 @@ void BexaDriver::DefineScanMode(bool batch, int samples, int /*bits*/) {
     dropOut.Set<"EdgeEmphasisIntensity">(EdgeEmphasisIntensity);
     dropOut.Set<"AEIntensity">(ExposureLevel(*this));
     SetColours(*this, dropOut, samples);
-    SendPage(*this, dropOut);
+    SendScanModePage(*this, dropOut);
 
     if (!scanning) SendAccessories(*this);
     WriteDriverLog("DefineScanMode");
@@ -149,7 +118,7 @@ int BexaDriver::SetScanModeFlags(int value, bool query) {
     if (query) return page.Get<"MF">();
     page.Set<"MF">(value == 1);
     m_bBatchMode = page.Get<"BATCH">() != 0;
-    SendPage(*this, page);
+    SendScanModePage(*this, page);
     return value;
 }
 
@@ -176,7 +145,7 @@ void BexaDriver::DefineImprinter(int counter1, int counter2) {
     page.Set<"CountupAmountCounter2">(EndorserIncStep2);
     page.Set<"ResetTimingCounter2">(EndorserResetReason2);
     page.Set<"ResetValueCounter2">(EndorserIncRestart2);
-    SendPage(*this, page);
+    SendScanModePage(*this, page);
 }
 
 // No zero ends a text that fills its field.

@@ -72,9 +72,8 @@ int WindowRotation(Driver& driver, bool front) {
 
 // All that the scanner can see, from some millimetres above the sheet
 AreaPixels WholeField(Driver& driver, int unit) {
-    constexpr int FoundInImage = 1;
     int margin = driver.Deskew != 0 ? driver.GetDeskewMargin() : int(driver.Marginmm);
-    if (margin < 0 && driver.TagAutoSizeMedthod == FoundInImage) margin = 0;
+    if (margin < 0 && driver.TagAutoSizeMedthod == SizeMethod::ByImage) margin = 0;
     return {0, -(margin * 10 * unit / 254), driver.GetInquiryWidthPixels(unit), driver.GetMaxLengthPixels(unit)};
 }
 

@@ -77,6 +77,10 @@ public:
     void ClearLineCounters() { m_lReceivedLines = m_lDeliveredLines = 0; }
 
     bool Is(FilterState state) const { return ScannerState & static_cast<unsigned>(state); }
+    void Set(FilterState state, bool on) {
+        const auto bit = static_cast<unsigned>(state);
+        ScannerState = on ? ScannerState | bit : ScannerState & ~bit;
+    }
     bool Is(FilterState2 state) const { return ScannerState2 & static_cast<unsigned>(state); }
     bool IsFrontSide() const { return Is(FilterState::Front); }
     bool IsAutoBrightness() const { return Brightness == -3; }

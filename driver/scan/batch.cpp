@@ -44,6 +44,7 @@ void SDK_DRIVERC::StartBatch(int) {
     m_lBatchStartTime = GetTickCount();
     ExchangePanelValue(0);
 
+    if (m_lPreScanLatch == 0) m_lPreScanLatch = TagPreScan;
     CheckElapsedTime(BatchStart);
     CreateScanPanel(PanelPhase::Prescanned);
     if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;

@@ -14,6 +14,7 @@ struct BatchState {
     int m_lStepArgument = 0;
     int m_lDetectJobSepMode = 0, m_lSavedDetectJobSep = 0;
     int m_lSavedDocumentPlace = 0;
+    int m_lPreScanLatch = 0; // a prescan has been asked for since the last scan without one
     int m_lScanAheadPagesLeft = 0;
     unsigned short m_wMaxDocuments = 0;
     std::atomic<bool> m_bBatchMode = false;

@@ -31,7 +31,7 @@ void SDK_DRIVERC::InitializeScanner() {
 void SDK_DRIVERC::InitializeVariable() {
     m_bBothSides = false;
     m_bKor_Front = true;
-    m_lPanelBatchSep = 0;
+    m_lPanelBatchSep = m_lPreScanLatch = 0;
     m_bStopBatchSent = false;
     m_bPanelStopPending = false;
     DataErase(BothSidesOfSheet);

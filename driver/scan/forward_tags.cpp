@@ -17,8 +17,7 @@ template <class Flag> unsigned Join(std::initializer_list<std::pair<Flag, bool>>
 }
 
 bool SizeIsFoundInImage(Driver& d, bool forFilterThread) {
-    constexpr int InImage = 1;
-    if (d.TagAutoSize == 0 || d.TagAutoSizeMedthod != InImage) return false;
+    if (d.TagAutoSize == 0 || d.TagAutoSizeMedthod != SizeMethod::ByImage) return false;
     return !forFilterThread || (d.Deskew != 0 && d.TagAutoSizeOption == 0);
 }
 

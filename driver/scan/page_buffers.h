@@ -4,4 +4,5 @@
 
 struct PageBuffers {
     CPageImageBuffer m_pPageFrontImageBuffer, m_pPageBackImageBuffer;
+    CPageImageBuffer& BufferOf(bool front) { return front ? m_pPageFrontImageBuffer : m_pPageBackImageBuffer; }
 };

@@ -3,6 +3,7 @@
 void CPageImageBuffer::Reset() {
     CLargeBuffer::Clear();
     pPage.reset();
-    bPageComplete = bEndReached = bImageFilterDone = bProcessAgain = false;
+    bPageComplete = bEndReached = bPreScanData = bJudged = bMerged = bImageFilterDone = bProcessAgain = false;
+    EndorserText.reset();
     m_Parameter.Clear();
 }

@@ -3,6 +3,8 @@
 #include "driver/FilterProcess/filter_parameter.h"
 #include "KorClassLib/image_info.h"
 #include "KorClassLib/large_buffer.h"
+#include <optional>
+#include <string>
 
 class CPageImageBuffer : public CLargeBuffer {
 public:
@@ -12,7 +14,11 @@ public:
     int lLineBytes = 0;
     bool bPageComplete = false; // the whole side is in the buffer and is delivered from there
     bool bEndReached = false;
-    bool bImageFilterDone = false; // the buffer holds the filtered page
-    bool bProcessAgain = false;
-    FilterParameter m_Parameter; // describes pPage
+    bool bPreScanData = false;               // it was read for the prescan
+    bool bJudged = false;                    // blank or not
+    bool bMerged = false;                    // pPage holds both sides of a spread
+    bool bImageFilterDone = false;           // pPage is the page
+    bool bProcessAgain = false;              // but still as the scanner sent it: for the filter thread
+    std::optional<std::string> EndorserText; // read with the page; the host is told behind its data
+    FilterParameter m_Parameter;             // describes pPage
 };

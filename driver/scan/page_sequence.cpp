@@ -1,6 +1,7 @@
 // The way of a sheet from the feeder to its scan, and what follows when there is none
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
+#include "driver/scan/blank_skip.h"
 #include "driver/sdk_driver.h"
 
 namespace {
@@ -16,6 +17,19 @@ void LogState(const ScannerState& state) {
                     is(bReSamplingScan), is(bReSamplingParameterSet), is(bPreScanDoneYes), is(bMultiScanProcDoneYes));
     WriteDriverLogF("  bBlankSkipProcDoneYes=%d  bStartSCSIReadDataSendDoneYes=%d", is(bBlankSkipProcDoneYes),
                     is(bStartSCSIReadDataSendDoneYes));
+}
+
+void JudgePage(Driver& d) {
+    d.InitializePage(d.m_bBothSides, d.m_bKor_Front);
+    d.m_ReSamplingSides.SetFrontOnly();
+}
+
+void PreparePage(Driver& d, int procCode) {
+    d.RefreshSide();
+    ShowPhase(d, PanelPhase::Prescanned);
+    if (procCode != PaperQuestion) d.RestoreScanArea(d.Window);
+    d.PreScanFunction(procCode);
+    PrepareBlankSkip(d, procCode);
 }
 } // namespace
 
@@ -38,10 +52,10 @@ void SDK_DRIVERC::PageScan(int procCode) {
                 FeedPage();
             }
             const bool isJudged = m_ReSamplingSides.IsFront() && !m_ReSamplingSides.IsBack();
-            if (procCode != Continuation || error != AfterError::None || !isJudged) JudgePage();
+            if (procCode != Continuation || error != AfterError::None || !isJudged) JudgePage(*this);
             if (error == AfterError::JudgeAgain) return;
             m_nSimulatedNoPages = 0;
-            PreparePage(procCode);
+            PreparePage(*this, procCode);
             error = AfterError::None;
             WriteDriverLog("PageScanCommon End");
         } catch (int code) {
@@ -50,25 +64,11 @@ void SDK_DRIVERC::PageScan(int procCode) {
     } while (error != AfterError::None && error != AfterError::Finish);
 }
 
-// One scan gives the host all that it asked for: no page is scanned again from the scanner's memory.
-void SDK_DRIVERC::JudgePage() {
-    InitializePage(m_bBothSides, m_bKor_Front);
-    m_ReSamplingSides.SetFrontOnly();
-}
-
 // The stop key lets one more sheet through. Asked before that sheet is loaded: a loaded one would leave unscanned.
 void SDK_DRIVERC::CheckStopKey() {
     if (IsPageBuffered() || ScanAhead == 1) return;
     if (m_bScanStopRequest) ThrowError(PixError::NoPage);
     if (m_bStopKeyPending.exchange(false)) m_bScanStopRequest = true;
-}
-
-void SDK_DRIVERC::PreparePage(int procCode) {
-    RefreshSide();
-    ShowPhase(*this, PanelPhase::Prescanned);
-    if (procCode != PaperQuestion) RestoreScanArea(Window);
-    PreScanFunction(procCode);
-    PrepareBlankSkip(procCode);
 }
 
 // The code that the host must see is thrown. Where the operator feeds the sheets, an empty feeder is no error: the scan

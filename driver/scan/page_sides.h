@@ -2,6 +2,7 @@
 #pragma once
 #include "driver/scan/rescan/multi_scan_state.h"
 #include "driver/scan/sides.h"
+#include <vector>
 
 enum DuplexType { EachLine = 1, EachByte = 2, EachSideAStream = 4 }; // how both sides share the scanner's data
 
@@ -12,7 +13,7 @@ struct PageSides {
     FrontBackFlags m_ReSamplingSides;
     FrontBackFlags m_PageProcessingSides;
     MultiScanState m_MultiScanState;
-    bool m_bMulti_ReSamplingAutoSizeOnly[50]{}; // by window
+    std::vector<bool> m_bMulti_ReSamplingAutoSizeOnly; // by window, those of the front first
     Sides<int> m_lUpperOffset, m_lLowerOffset;
     int m_lFrontBackOffset = 0;
 };

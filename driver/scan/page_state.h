@@ -10,7 +10,7 @@
 enum class NewFile { None, Asked, NextPage };
 
 // What a page is prepared for; also why the panels are looked at
-enum ProcCode : int { BatchStart = 1, PaperQuestion = 2, Continuation = 3, BatchSeparation = 5 };
+enum ProcCode : int { BatchStart = 1, PaperQuestion = 2, Continuation = 3, BlankSkipPrescan = 4, BatchSeparation = 5 };
 
 struct PageState {
     ScannerState m_ScannerState; // written through AllReset
@@ -34,6 +34,5 @@ struct PageState {
     int m_lRestoreBrightness = 0, m_lRestoreContrast = 0;
     DirectionResult m_DirectionResult;
     TranStatus m_TranStatus;
-    const ImageRequest* m_pCurrentRequest = nullptr;
     bool m_bMultiScanRunning = false;
 };

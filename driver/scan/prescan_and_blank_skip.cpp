@@ -11,9 +11,3 @@ void SDK_DRIVERC::PreScanFunction(int procCode) {
     TagPreScan = 0;
     WriteDriverLog("PreScanFunction End(Prescan isn't done.)");
 }
-
-void SDK_DRIVERC::PrepareBlankSkip(int procCode) {
-    if (IsPageBuffered()) return;
-    if (m_bKor_Front) FeedPage();
-    if (procCode == Continuation && !m_ScannerState.Is(bParameterSet) && !m_ScannerState.Is(bScan)) SetScanAhead();
-}

@@ -81,6 +81,7 @@ bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
     m_lStepArgument = flags;
     if (ManualFeedEx != PanelFeeding && DocumentPlace == FlatbedPlace) ThrowError(PixError::NoPage);
 
+    if (m_lPreScanLatch == 0) m_lPreScanLatch = TagPreScan;
     m_lDetectJobSepMode = DetectJobSep;
     CheckElapsedTime(PaperQuestion);
     CreateScanPanel();
@@ -198,6 +199,15 @@ void SDK_DRIVERC::ScanForwardTags(int flags) { RunStep(&SDK_DRIVERC::ScanForward
 // ---- The end of a page ----
 
 void SDK_DRIVERC::ScanPageFinish(int flags) {
+    try {
+        FinishPage(flags);
+    } catch (...) {
+        m_lLastScanError = CaughtError(); // the end of the batch must not count on a side that is still kept
+        throw;
+    }
+}
+
+void SDK_DRIVERC::FinishPage(int flags) {
     WriteDriverLog("ScanPageFinish Start");
     LogWindowGeometry("ScanPageFinish START");
     const bool isLastWindow = m_nWindow == WindowCountFront;

@@ -19,6 +19,7 @@ enum ScannerStateFlag : unsigned {
     bBlankSkipProcDoneYes = 0x2000,
     bStartSCSIReadDataSendDoneYes = 0x4000, // the size in the page's JPEG header is right
     bPageProcessingTagsPut = 0x8000,
+    FlagsOfOneScan = bScan | bParameterSet | bReSamplingScan | bReSamplingParameterSet | bPreScanDoneYes,
     AllScannerFlags = 0xFFFF
 };
 

@@ -91,25 +91,26 @@ void SDK_DRIVERC::PutCarried(MsgPtr message) {
     PutBuffer(m_qScan, std::make_unique<SDKMsgTagRecordC<SDKMsgC>>(TagId::CarriedMessage, std::move(message)));
 }
 
-bool SDK_DRIVERC::IsLastWindowOfSide() {
-    const bool back = m_bDuplexScanType && !IsFirstScanSide();
-    return std::abs(Window) == (back ? WindowCountBack : WindowCountFront);
+namespace {
+bool IsLastWindowOfSide(Driver& d) {
+    const bool back = d.m_bDuplexScanType && !d.IsFirstScanSide();
+    return std::abs(d.Window) == (back ? d.WindowCountBack : d.WindowCountFront);
 }
 
 // What was found out about this side does not hold for the next one.
-void SDK_DRIVERC::ForgetSideResults() {
-    SideWindowRecord& windows = m_bKor_Front ? m_MultiScanState.FrontWindows : m_MultiScanState.BackWindows;
-    windows.bBlankSkipDone = false;
-    m_bPageFed = false;
-    if (TagAutoSize != 0 && TagAutoSizeOption != 0)
-        MirrorDetectedArea();
+void ForgetSideResults(Driver& d) {
+    d.m_MultiScanState.WindowsOf(d.m_bKor_Front).bBlankSkipDone = false;
+    d.m_bPageFed = false;
+    if (d.TagAutoSize != 0 && d.TagAutoSizeOption != 0)
+        d.MirrorDetectedArea();
     else
-        m_MultiScanState.AreaOf(m_bKor_Front) = {};
-    if (RecognizeDirection != 0) {
-        RecognizedAngle = 1;
-        m_DirectionResult = {};
+        d.m_MultiScanState.AreaOf(d.m_bKor_Front) = {};
+    if (d.RecognizeDirection != 0) {
+        d.RecognizedAngle = 1;
+        d.m_DirectionResult = {};
     }
 }
+} // namespace
 
 void SDK_DRIVERC::PutPageProcessingTags() {
     PutCarried(std::make_unique<SDKMsgTagLongC>(TagId::LastPageSide, m_bKor_Front ? 0 : 1));
@@ -119,14 +120,13 @@ void SDK_DRIVERC::PutPageProcessingTags() {
     }
     GetEndorserString();
     if (m_bReSamplingNotErase) return;
-    ForgetSideResults();
+    ForgetSideResults(*this);
 
     const bool sizeFromScanner = TagAutoSize != 0 && TagAutoSizeOption == 1;
-    if (ScanAhead == 1 && IsLastWindowOfSide() && (!m_bBothSides || m_PageProcessingSides.IsNone()) &&
+    if (ScanAhead == 1 && IsLastWindowOfSide(*this) && (!m_bBothSides || m_PageProcessingSides.IsNone()) &&
         (m_ScannerState.Is(bPreScanDoneYes) || sizeFromScanner) && !m_ScannerState.Is(bPageProcessingTagsPut)) {
         m_ReSamplingSides.Clear();
-        AllReset(sizeFromScanner ? bPageProcessingTagsPut : 0u,
-                 bScan | bParameterSet | bReSamplingScan | bReSamplingParameterSet | bPreScanDoneYes);
+        AllReset(sizeFromScanner ? bPageProcessingTagsPut : 0u, FlagsOfOneScan);
     }
     if (!m_bScanAheadActive || m_PageProcessingSides.IsAny()) return;
     MarkSidesInProcess(m_bBothSides, m_bKor_Front);

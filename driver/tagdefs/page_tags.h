@@ -15,6 +15,10 @@ private:
     RationalLimits m_Limits;
 };
 
+namespace SizeMethod { // of TagAutoSizeMedthod
+constexpr int ByImage = 1, ByScanner = 2;
+}
+
 struct PageTags {
     explicit PageTags(Driver& driver);
     RationalTag PageWidthInch, PageLengthInch;

@@ -2,6 +2,8 @@
 #pragma once
 #include "KorClassLib/rational.h"
 
+inline int ToPixels(const Rational& inches, const Rational& resolution) { return (inches * resolution).IntegerPart(); }
+
 // Out: as delivered; Feed: as it lies in the scanner
 struct PaperSizeInfo {
     Rational OutWidth, OutLength, FeedWidth, FeedLength;

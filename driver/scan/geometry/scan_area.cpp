@@ -22,7 +22,7 @@ static BatchScanSize AreaOnSheet(SDK_DRIVERC& driver) {
                         {area.lY, area.lYResolution},
                         {area.lWidth, area.lXResolution},
                         {area.lLength, area.lYResolution}};
-    if (driver.Deskew != 0 && driver.TagAutoSizeMedthod == 2) {
+    if (driver.Deskew != 0 && driver.TagAutoSizeMedthod == SizeMethod::ByScanner) {
         const auto trim = [](Rational& position, Rational& size, const Rational* margins, const Rational& r) {
             const int before = (margins[0] * r).IntegerPart(), behind = (margins[2] * r).IntegerPart();
             position = Rational((position * r).IntegerPart() + before) / r;

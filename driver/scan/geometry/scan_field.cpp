@@ -5,7 +5,6 @@
 #include <algorithm>
 
 namespace {
-int ToPixels(const Rational& inches, const Rational& resolution) { return (inches * resolution).IntegerPart(); }
 int Millimetres(int length, const Rational& resolution) { return ToPixels({length * 10, 254}, resolution); }
 bool IsSideways(int degrees) { return degrees == 90 || degrees == 270; }
 
@@ -84,7 +83,7 @@ TerritoryLimits MeasuredLimits(SDK_DRIVERC& driver, const Rational& r, int rotat
     const int width = area.right - area.left, length = area.bottom - area.top;
     TerritoryLimits limits{area, area};
     RotateRect(sideways ? length : width, sideways ? width : length, limits.image, rotation);
-    if (driver.TagAutoSizeMedthod == 2)
+    if (driver.TagAutoSizeMedthod == SizeMethod::ByScanner)
         limits.image = Moved(limits.image, -limits.image.left, -limits.image.top);
     else if (driver.m_MultiScanState.AreaOf(driver.m_bKor_Front).bSheetRelative)
         limits.image = Moved(limits.image, -limits.image.left - ToPixels(driver.m_ScanAreaInches[0], r),
@@ -108,7 +107,8 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritory(const PaperPixels& paper, int res
     if (Deskew != 0)
         territory.ImageXPositionPLUS = territory.ImageYPositionPLUS = territory.TrueImageXPositionPLUS =
             territory.TrueImageYPositionPLUS = 0;
-    if (TagAutoSize != 0 && TagAutoSizeMedthod == 1 && m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice)
+    if (TagAutoSize != 0 && TagAutoSizeMedthod == SizeMethod::ByImage &&
+        m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice)
         SetImageSize(territory, !asFed && IsSideways(GetImageRotation(true)));
     return territory;
 }

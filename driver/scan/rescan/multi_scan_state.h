@@ -13,6 +13,7 @@ struct MultiScanState {
     int lFront = 0, lDuplex = 0, lWindow = 0;
     SideWindowRecord FrontWindows, BackWindows;
     ScanAreaRecord FrontArea, BackArea;
+    SideWindowRecord& WindowsOf(bool front) { return front ? FrontWindows : BackWindows; }
     ScanAreaRecord& AreaOf(bool front) { return front ? FrontArea : BackArea; }
     void Reset() { *this = {}; }
 };
