@@ -4,8 +4,14 @@
 
 namespace host {
 
-NextModule::NextModule(Driver& driver, std::function<void(const Told&)> listen) : m_Listen(std::move(listen)) {
+NextModule::NextModule(Driver& driver, std::function<void(const Told&)> listen)
+    : m_Driver(driver), m_Listen(std::move(listen)) {
     driver.SetNextModule({Receive, 0, reinterpret_cast<InstanceRecord*>(this), 0});
+}
+
+NextModule::~NextModule() {
+    const ModuleRecord none{};
+    m_Driver.Ask(Message::SetNextModule, reinterpret_cast<intptr_t>(&none));
 }
 
 int NextModule::Receive(InstanceRecord* self, int number, intptr_t parameter1, intptr_t parameter2) {

@@ -17,9 +17,11 @@ class NextModule {
 public:
     NextModule(Driver& driver, std::function<void(const Told&)> listen);
     NextModule(const NextModule&) = delete;
+    ~NextModule(); // the driver has no next module then
 
 private:
     static int Receive(InstanceRecord* self, int message, intptr_t parameter1, intptr_t parameter2);
+    Driver& m_Driver;
     const std::function<void(const Told&)> m_Listen;
 };
 
