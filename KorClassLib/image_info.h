@@ -2,21 +2,8 @@
 // or only looks at. An image belongs to one thread at a time.
 #pragma once
 #include "KorClassLib/block_memory.h"
+#include "platform/makers/image_header.h"
 #include <source_location>
-
-struct IMAGEINFO {
-    unsigned dwHeaderSize = sizeof(IMAGEINFO);
-    unsigned char* lpBuffer = nullptr; // top line first; the first bi-level pixel is a byte's highest bit
-    int lXOffset = 0, lYOffset = 0;
-    int lWidth = 0, lHeight = 0;
-    int lSync = 0; // bytes a line, of one plane when there are planes
-    unsigned dwBufferSize = 0;
-    int lBps = 0;      // bits a sample: 1, 8 or 16
-    int lSpp = 0;      // samples a pixel: 1 or 3
-    int lRGBOrder = 0; // 1: each line holds its red, its green and its blue samples; else pixel by pixel
-    int lXResolution = 0, lYResolution = 0;
-};
-static_assert(sizeof(void*) != 4 || sizeof(IMAGEINFO) == 52);
 
 int WholeBytes(long long bits, int multiple); // a line's bytes, when it ends on a multiple of so many
 
@@ -141,7 +128,8 @@ private:
     bool m_bWhiteIsZero = false;
 };
 
-void ShowNoCodeHere(std::source_location where = std::source_location::current()); // a format without code
+// Tells the user of a format without code
+void ShowNoCodeHere(const char* source = "CImgInf", std::source_location where = std::source_location::current());
 
 // Even samples of each line first, then the odd ones: how two-channel sensors deliver their lines apart
 void SplitLines16(unsigned short* destination, const unsigned short* source, int samples, int lines);

@@ -9,9 +9,9 @@
 #include <cstring>
 #include <emmintrin.h>
 
-void ShowNoCodeHere(std::source_location where) {
+void ShowNoCodeHere(const char* source, std::source_location where) {
     char text[64];
-    std::snprintf(text, sizeof text, "No Code Here %s : %u", "CImgInf", static_cast<unsigned>(where.line()));
+    std::snprintf(text, sizeof text, "No Code Here %s : %u", source, static_cast<unsigned>(where.line()));
     MessageBoxA(nullptr, text, nullptr, MB_OK);
 }
 

@@ -2,7 +2,9 @@
 #pragma once
 #include "KorClassLib/image_info.h"
 #include "KorClassLib/node_list.h"
+#include <algorithm>
 #include <cstring>
+#include <utility>
 
 struct ImageRequest {
     CImageInfo* pPage = nullptr; // the image made for it
@@ -22,7 +24,14 @@ public:
     ImageRequest& GetParam() { return m_Param; }
     const ImageRequest& GetParam() const { return m_Param; }
     bool IsSameParam(const ImageRequest& request) const { return !std::memcmp(&m_Param, &request, sizeof m_Param); }
+    ImagePtr TakePage() { return ImagePtr(std::exchange(m_Param.pPage, nullptr)); }
+    void SetPage(ImagePtr page) { delete std::exchange(m_Param.pPage, page.release()); }
+
     void AddId(int id) { m_Ids.AddTail(id); }
+    bool HasTag(int id) const { return std::ranges::find(m_Ids, id) != m_Ids.end(); }
+    void RemoveTag(int id) { // once; it may have asked more often
+        if (const auto node = std::ranges::find(m_Ids, id); node != m_Ids.end()) m_Ids.RemoveNode(node);
+    }
     int GetIdCount() const { return m_Ids.GetCount(); }
     CNodeList<int>& GetIdList() { return m_Ids; }
     const CNodeList<int>& GetIdList() const { return m_Ids; }

@@ -4,6 +4,7 @@
 #include "driver/driver_list.h"
 #include "driver/driver_locks.h"
 #include "driver/FilterProcess/filter_threads.h"
+#include "driver/FilterProcess/image_request.h"
 #include "driver/host_side/host_state.h"
 #include "driver/model_settings.h"
 #include "driver/panel/panel_state.h"
@@ -328,20 +329,6 @@ public:
     void SendImageParameter(const FilterParameter& parameter);              // description tags into m_qExtra
     void SendImageData1M(ImagePtr image, const FilterParameter& parameter); // null: nothing
 
-    // driver/FilterProcess/pipeline.cpp
-    FilterContext& GetFilterContext(); // of this thread
-    void BeginFilterProcess(FilterParameter& parameter);
-    void EndFilterProcess();
-    ImagePtr PreFilterBlock(ImagePtr image, FilterParameter& parameter);     // polarity
-    ImagePtr BlockFilterProcess(ImagePtr block, FilterParameter& parameter); // PixError::NoMemory when a step fails
-    ImagePtr PageFilterProcess(ImagePtr page, FilterParameter& parameter);
-    ImagePtr CreateImageInfoFromMessage(SDKMsgDataC& data, const FilterParameter& parameter); // null without a line
-    ImagePtr CreateImageInfoFromBuffer(CLargeBuffer& page, const FilterParameter& parameter);
-
-    // driver/FilterProcess/page_steps.cpp
-    ImagePtr FLTRowWindow(ImagePtr image, FilterParameter& parameter, int flags); // cuts the page out
-    ImagePtr FLTFinish(ImagePtr image, FilterParameter& parameter, int flags);    // final width, packed lines
-
     // driver/scan/prescan_and_blank_skip.cpp
     void PreScanFunction(int procCode); // panel prescan, when TagPreScan is on
 
@@ -352,6 +339,7 @@ public:
     bool GetReSamplingAutoSizeOnly(int window = 0);      // 0: the current one
     virtual bool IsImageAnalysable() { return false; }   // the normal image will do
     virtual bool IsImageAutoSize() { return false; }
+    virtual std::pair<int, int> GetPreDetectThresholds() { return {2000, 2000}; } // for finding the paper in an image
     virtual bool IsImageBlankSkip() { return false; }
     virtual bool CanReScanSize() { return false; } // the scanner measures its sheets
 

@@ -21,6 +21,7 @@ enum : int {
     // Between the threads only
     ProcessThisPage = 2099, // 0: the filters leave the page as it is
     CarriedMessage = 2157,  // a message for the host, behind the page
+    ImageData = 2159,       // the further images that were made of the page
     ForwardTags = 2169,
     AddonInfo = 2174
 };

@@ -1,9 +1,11 @@
 #pragma once
 
-// The libraries that LoadLibraryA can find. Each stand-in registers itself at file level:
+// The libraries that LoadLibraryA can find. They are no files: every set of drives has them, however old it is.
+// Each stand-in registers itself at file level; several files may add exports to one library.
 //     const bool registered = platform::RegisterLibrary(
-//         {"korip.dll", platform::SharedFiles, {{"IpGetLastError", platform::Export(IpGetLastError)}}});
+//         {korip::FileName, platform::SharedFiles, {platform::Export(korip::IpGetLastError, LastError)}});
 
+#include "platform/makers/export_name.h"
 #include "platform/windows.h"
 
 #include <string>
@@ -22,10 +24,16 @@ struct LibraryExport {
 struct Library {
     std::string fileName, folder;
     std::vector<LibraryExport> exports;
-    bool installed = true; // from the start; others wait for InstallLibrary (testing.h)
+    bool installed = true;      // from the start; others wait for InstallLibrary (testing.h)
+    void (*attach)() = nullptr; // runs when the first user loads it
+    void (*detach)() = nullptr; // and when the last one frees it
 };
 
 template <class Function> FARPROC Export(Function* function) { return reinterpret_cast<FARPROC>(function); }
+template <class Function>
+LibraryExport Export(ExportName<Function> name, typename ExportName<Function>::Pointer function) {
+    return {name.name, Export(function)};
+}
 
 bool RegisterLibrary(Library library);
 

@@ -19,8 +19,8 @@
 namespace platform {
 
 // The start state, in a fresh root folder of this process, removed at its end: setscan.ini with model and
-// connection, the registry values of an installed system, korip.dll, no faults, no records, a running clock.
-// Call it while no other thread uses the platform.
+// connection, the registry values of an installed system, the maker's image libraries, no faults, no records, a running
+// clock. Call it while no other thread uses the platform.
 void Reset();
 
 // ---- Clock ----

@@ -57,6 +57,7 @@ public:
     Rational GetMaxLengthInches() override;
     bool IsImageAnalysable() override;
     bool IsImageAutoSize() override;
+    std::pair<int, int> GetPreDetectThresholds() override { return {700, 700}; }
     bool IsImageBlankSkip() override;
     bool CanReScanSize() override { return true; }
     HEAVYIMAGEINFO MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second) override;

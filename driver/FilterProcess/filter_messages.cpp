@@ -1,4 +1,5 @@
 // What the filter thread makes of the messages around a page's data
+#include "driver/FilterProcess/filter_messages.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
@@ -67,6 +68,12 @@ constexpr ForwardedField ForwardedFields[] = {
     {"lTextEnhancedBrightness", &F::lTextEnhancedBrightness, &P::TextEnhancedBrightness},
     {"lPagePackingMode", &F::lPagePackingMode, &P::Page_Packing_Mode},
     {"lCompression", &F::lCompression, &P::Comp}};
+
+bool IsSwitchedOn(const SDKMsgC& message, int tagId) {
+    if (message.GetMsgType() != SDK_MSG_TAG_LONG) return false;
+    const auto& tag = static_cast<const SDKMsgTagLongC&>(message);
+    return tag.m_wTagId == tagId && tag.m_lValue != 0;
+}
 } // namespace
 
 std::span<const ForwardedField> GetForwardedFields() { return ForwardedFields; }
@@ -104,6 +111,9 @@ void SDK_DRIVERC::ApplyForwardRational(const SDKMsgTagRatC& message, FilterParam
     if (message.m_wTagId == TagId::YResolution) parameter.YRes = message.m_Value;
 }
 
+bool IsJobSepDetectedMessage(const SDKMsgC& message) { return IsSwitchedOn(message, TagId::JobSepDetected); }
+bool IsProcessThisPageMessage(const SDKMsgC& message) { return IsSwitchedOn(message, TagId::ProcessThisPage); }
+
 // ---- What belongs behind the page's data ----
 
 bool SDK_DRIVERC::DeleteMessage(MsgPtr& message) {
@@ -114,6 +124,7 @@ bool SDK_DRIVERC::DeleteMessage(MsgPtr& message) {
     return true;
 }
 void SDK_DRIVERC::PutExtraQueueFromExtInfoQueue() {
+    WriteDriverLog("PutExtraQueueFromExtInfoQueue");
     while (!m_qExtInfo.IsEmpty()) PutBuffer(m_qExtra, GetBuffer(m_qExtInfo));
 }
 
@@ -132,23 +143,34 @@ void SDK_DRIVERC::SendImageParameter(const FilterParameter& parameter) {
     send(TagId::ImageLength, parameter.GetFinalLength());
 }
 
+static void Send(Driver& driver, DataMsgPtr data) {
+    if (driver.m_bEnding) ThrowError(PixError::Software);
+    driver.PutBuffer(driver.m_qExtra, std::move(data));
+}
+
+static void SendInPortions(Driver& driver, ConstBytes bytes, size_t largest) {
+    while (!bytes.empty()) {
+        auto portion = std::make_unique<SDKMsgDataC>(std::min(bytes.size(), largest));
+        std::memcpy(portion->GetData().data(), bytes.data(), portion->GetSize());
+        bytes = bytes.subspan(portion->GetSize());
+        Send(driver, std::move(portion));
+    }
+}
+
+void SendImageData8K(Driver& driver, const CImageInfo& image) {
+    SendInPortions(driver, {image.GetBuffer(), image.GetSize()}, 0x2000);
+}
+void SendImageData64K(Driver& driver, const SDKMsgDataC& data) { SendInPortions(driver, data.GetData(), 0x10000); }
+
 // A block of lines travels on in its own memory; only a page that is worked on as a whole has to be cut up.
 void SDK_DRIVERC::SendImageData1M(ImagePtr image, const FilterParameter& parameter) {
     if (!image) return;
     constexpr size_t Largest = 0x100000;
     if (image->GetSpp() != 1 && image->GetSpp() != 3) ThrowError(PixError::Unknown);
     if (image->GetSpp() == 1 && image->IsWhiteZero() != (parameter.Photo == 0)) image->Invert();
-    const auto send = [this](DataMsgPtr message) {
-        if (m_bEnding) ThrowError(PixError::Software);
-        PutBuffer(m_qExtra, std::move(message));
-    };
     const size_t size = image->GetSize();
     if (size <= Largest)
         if (BlockMemory pixels = image->DetachBuffer())
-            return send(std::make_unique<SDKMsgDataC>(std::move(pixels), size));
-    for (size_t done = 0; done < size; done += Largest) {
-        auto message = std::make_unique<SDKMsgDataC>(std::min(size - done, Largest));
-        std::memcpy(message->GetData().data(), image->GetBuffer() + done, message->GetSize());
-        send(std::move(message));
-    }
+            return Send(*this, std::make_unique<SDKMsgDataC>(std::move(pixels), size));
+    SendInPortions(*this, {image->GetBuffer(), size}, Largest);
 }

@@ -87,6 +87,7 @@ public:
     bool IsAutoNegaPosi() const { return NegaPosi == 2; }
     bool NeedsAutoExposure() const { return IsAutoNegaPosi() || IsAutoBrightness(); }
     bool NeedsBinaryCleanup() const;
+    bool IsReversed() const { return TransparencyType == 1; } // a 1-bit page with black and white exchanged
     bool IsScaled() const { return ImageWidthRatio != 1 || ImageLengthRatio != 1; }
     bool HasAddonText() const { return lpAddonInfo && lpAddonInfo->stAddString[0]; }
     bool IsJpeg() const { return Comp == 6; }

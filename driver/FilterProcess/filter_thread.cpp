@@ -1,17 +1,15 @@
 // The driver's own stage between scanner and host: each marked page goes through the filter steps
+#include "driver/FilterProcess/filter_messages.h"
+#include "driver/FilterProcess/filter_process.h"
+#include "driver/FilterProcess/perf_stopwatch.h"
+#include "driver/FilterProcess/pipeline.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
-#include "driver/tag_ids.h"
 #include "KorClassLib/image_info_list.h"
 #include <algorithm>
-#include <cstring>
+#include <optional>
 
 namespace {
-bool MarksPage(const SDKMsgC& message) {
-    if (message.GetMsgType() != SDK_MSG_TAG_LONG) return false;
-    const auto& tag = static_cast<const SDKMsgTagLongC&>(message);
-    return tag.m_wTagId == TagId::ProcessThisPage && tag.m_lValue != 0;
-}
 // Records for the filters; on a page that is not filtered nobody wants them.
 bool IsPrivate(const SDKMsgC& message) {
     return dynamic_cast<const SDKMsgTagRecordC<ForwardTags>*>(&message) ||
@@ -21,7 +19,6 @@ bool IsPrivate(const SDKMsgC& message) {
 class PageFilter {
 public:
     explicit PageFilter(Driver& driver) : m_Driver(driver) {}
-    ~PageFilter() { EndPipeline(); }
     bool Handle(MsgPtr message); // false: the scan has ended
 
 private:
@@ -31,26 +28,39 @@ private:
     void FinishPage();
     void FinishJpegPage();
     void FinishImage();
-    ImagePtr MakeWhite(int lines);
-    void EndPipeline();
+    ImagePtr FilterWholePage();
+    ImagePtr FilterMissingLines();
+    ImagePtr PreFilter(ImagePtr block) const;
+    FilterContext& Context();
+    void EndWindow();
     void NextPage();
 
     Driver& m_Driver;
     const CFilter m_Library; // stays loaded for the whole scan
     FilterParameter m_Parameter;
+    std::unique_ptr<CFilterParams> m_pRequests;   // the further images of the page
+    std::optional<FilterProcessScope> m_Pipeline; // from the first data to the end of the window
     SDKMsgDataListC m_Jpeg;
     CImageInfoList m_Blocks; // of a page that is worked on as a whole
-    bool m_bMarked = false, m_bWindowStarted = false, m_bPageStarted = false;
-    bool m_bPipelineOpen = false, m_bWholePage = false;
+    bool m_bMarked = false, m_bWindowStarted = false, m_bPageStarted = false, m_bWholePage = false;
 };
 
-void PageFilter::EndPipeline() {
-    if (std::exchange(m_bPipelineOpen, false)) m_Driver.EndFilterProcess();
+FilterContext& PageFilter::Context() {
+    if (!m_Pipeline) ThrowError(PixError::Software);
+    FilterContext& context = m_Pipeline->Context();
+    context.pRequests = m_pRequests.get();
+    return context;
+}
+
+void PageFilter::EndWindow() {
+    m_Pipeline.reset();
+    m_pRequests.reset();
 }
 
 void PageFilter::NextPage() {
-    EndPipeline();
+    EndWindow();
     m_Parameter.Clear();
+    WriteDriverLog("ThreadProcessInitialize");
     m_Blocks.RemoveAll();
     while (m_Jpeg.GetBufferData()) {
     }
@@ -67,7 +77,11 @@ bool PageFilter::Handle(MsgPtr message) {
         m_Driver.PutBuffer(m_Driver.m_qExtra, std::move(message));
         return false;
     }
-    if (MarksPage(*message)) m_bMarked = true;
+    if (IsProcessThisPageMessage(*message)) m_bMarked = true;
+    if (auto requests = SDKMsgTagRecordC<CFilterParams>::Take(*message)) {
+        m_pRequests = std::move(requests);
+        return true;
+    }
     if (type == SDK_MSG_WINDOW_START) m_bWindowStarted = true;
     if (m_Driver.DeleteMessage(message)) return true;
     if (m_bMarked && m_Driver.HandleFilterMessage(*message, m_Parameter)) return true;
@@ -78,6 +92,7 @@ bool PageFilter::Handle(MsgPtr message) {
         }
         if (type == SDK_MSG_WINDOW_DONE) {
             if (m_bMarked) FinishPage();
+            EndWindow();
             m_Driver.PutExtraQueueFromExtInfoQueue();
         }
     }
@@ -88,23 +103,31 @@ bool PageFilter::Handle(MsgPtr message) {
 
 void PageFilter::StartPage() {
     if (std::exchange(m_bPageStarted, true)) return;
-    if (!std::exchange(m_bPipelineOpen, true)) m_Driver.BeginFilterProcess(m_Parameter);
+    m_Pipeline.emplace(m_Driver, m_Parameter);
     m_Parameter.ClearLineCounters();
     m_Driver.SendImageParameter(m_Parameter);
-    m_bWholePage = m_Parameter.NeedsPageProcessing() ||
-                   (m_Driver.m_lpregGeneral && m_Driver.m_lpregGeneral->GetDword("Page Process", 0) != 0);
+    m_bWholePage = m_Parameter.NeedsPageProcessing() || Context().GetSetting("Page Process") != 0;
 }
 
 void PageFilter::TakeData(DataMsgPtr data) {
     StartPage();
-    if (m_Parameter.IsJpeg()) return m_Jpeg.PutBufferData(std::move(data));
+    if (m_Parameter.IsJpeg()) {
+        const size_t size = data->GetSize();
+        m_Jpeg.PutBufferData(std::move(data));
+        return WriteDriverLogF("SDKMsgDataListC::PutBufferData %zu(Total = %zu)", size, m_Jpeg.GetTotalSize());
+    }
     data->SetSize(size_t(m_Parameter.AlignToInputSync(int(data->GetSize()))));
     if (data->GetSize() == 0) return;
     m_Parameter.m_lReceivedLines += m_Parameter.GetInputLines(int(data->GetSize()));
-    ImagePtr block = m_Driver.CreateImageInfoFromMessage(*data, m_Parameter);
-    if (!block) ThrowError(PixError::NoMemory);
+    ImagePtr block = CreateImageInfoFromMessage(*data, m_Parameter);
     data.reset();
-    TakeBlock(m_Driver.PreFilterBlock(std::move(block), m_Parameter));
+    TakeBlock(PreFilter(std::move(block)));
+}
+
+ImagePtr PageFilter::PreFilter(ImagePtr block) const {
+    block = PreFilterBlock(std::move(block), m_Parameter);
+    if (!block) ThrowError(PixError::NoMemory);
+    return block;
 }
 
 void PageFilter::TakeBlock(ImagePtr block) {
@@ -114,7 +137,7 @@ void PageFilter::TakeBlock(ImagePtr block) {
     }
     m_Parameter.KeepLinesBelowTopOffset(*block);
     if (block->GetHeight() == 0) return;
-    block = m_Driver.BlockFilterProcess(std::move(block), m_Parameter);
+    block = BlockFilterProcess(std::move(block), m_Parameter, Context());
     block->SetHeight(m_Parameter.ClipToRemainingLines(block->GetHeight()));
     if (block->GetHeight() == 0) return;
     m_Parameter.m_lDeliveredLines += block->GetHeight();
@@ -126,7 +149,6 @@ void PageFilter::FinishPage() {
         FinishJpegPage();
     else
         FinishImage();
-    EndPipeline();
 }
 
 // Its data is handed on as the scanner compressed it.
@@ -137,14 +159,29 @@ void PageFilter::FinishJpegPage() {
     m_Driver.PutBuffer(m_Driver.m_qExtra, m_Jpeg.JoinBufferData());
 }
 
-// Lines that the scanner did not deliver, in the form in which it would have
-ImagePtr PageFilter::MakeWhite(int lines) {
-    const bool isBiLevel = m_Parameter.TrueBitsPerSample == 1;
-    auto white = std::make_unique<CImageInfo>(m_Parameter.Width, m_Parameter.GetInputLineSync(), lines,
-                                              m_Parameter.BitsPerSample, m_Parameter.TrueSamplesPerPixel, 0);
-    white->SetPolarity(isBiLevel);
-    std::memset(white->GetBuffer(), isBiLevel ? 0x00 : 0xFF, white->GetSize());
-    return m_Driver.PreFilterBlock(std::move(white), m_Parameter);
+// Null when no data came and the page's size is still open
+ImagePtr PageFilter::FilterWholePage() {
+    const int missing = m_Parameter.Length - m_Parameter.m_lReceivedLines;
+    const bool isCutLater = m_Parameter.Is(FilterState::Deskew) || m_Parameter.Is(FilterState::AutoSize);
+    if (missing > 0 && !isCutLater) m_Blocks.AddTail(PreFilter(CreateWhiteLines(missing, m_Parameter)));
+    WriteDriverLogF("CustomFilterPages Image Data (1Page) Send %d %d", m_bMarked, m_bWindowStarted);
+    ImagePtr page = PageFilterProcess(m_Blocks.Join(), m_Parameter, Context());
+    if (!page) return nullptr;
+    m_Driver.SendImageParameter(m_Parameter);
+    m_Parameter.m_lDeliveredLines += page->GetHeight();
+    return page;
+}
+
+// White up to the length that the host was told, behind the line that a filter may have held back. Null: none is
+// missing.
+ImagePtr PageFilter::FilterMissingLines() {
+    const int missing = m_Parameter.GetFinalLength() - m_Parameter.m_lDeliveredLines;
+    if (missing <= 0) return nullptr;
+    ImagePtr fill = PreFilter(CreateWhiteLines(m_Parameter.YPosition + missing, m_Parameter));
+    fill = BlockFilterProcess(std::move(fill), m_Parameter, Context(), true);
+    if (fill->GetHeight() > missing) fill->SetHeight(missing);
+    m_Parameter.m_lDeliveredLines += fill->GetHeight();
+    return fill;
 }
 
 void PageFilter::FinishImage() {
@@ -152,24 +189,17 @@ void PageFilter::FinishImage() {
         m_Parameter.Photo = 0;
         StartPage();
     }
-    if (std::exchange(m_bWholePage, false)) {
-        const int missing = m_Parameter.Length - m_Parameter.m_lReceivedLines;
-        const bool isCutLater = m_Parameter.Is(FilterState::Deskew) || m_Parameter.Is(FilterState::AutoSize);
-        if (missing > 0 && !isCutLater) m_Blocks.AddTail(MakeWhite(missing));
-        WriteDriverLog("CustomFilterPages Image Data (1Page) Send");
-        if (ImagePtr page = m_Blocks.Join()) {
-            page = m_Driver.PageFilterProcess(std::move(page), m_Parameter);
-            m_Driver.SendImageParameter(m_Parameter);
-            m_Parameter.m_lDeliveredLines += page->GetHeight();
-            m_Driver.SendImageData1M(std::move(page), m_Parameter);
-        }
-    }
-    const int missing = m_Parameter.GetFinalLength() - m_Parameter.m_lDeliveredLines;
-    if (missing <= 0) return;
-    ImagePtr fill = m_Driver.BlockFilterProcess(MakeWhite(missing), m_Parameter);
-    if (fill->GetHeight() > missing) fill->SetHeight(missing);
-    m_Parameter.m_lDeliveredLines += fill->GetHeight();
+    ImagePtr page = std::exchange(m_bWholePage, false) ? FilterWholePage() : nullptr;
+    ImagePtr fill = FilterMissingLines();
+
+    const unsigned bytes = (page ? page->GetSize() : 0) + (fill ? fill->GetSize() : 0);
+    CPerfStopwatch watch;
+    watch.Start();
+    m_Driver.SendImageData1M(std::move(page), m_Parameter);
     m_Driver.SendImageData1M(std::move(fill), m_Parameter);
+    watch.Stop();
+    WriteDriverLogF("Send image data to application. %u[bytes], %lld[milliseconds]", bytes,
+                    watch.GetElapsedMicroseconds() / 1000);
 }
 
 // This thread, for as long as it filters
@@ -203,8 +233,10 @@ void SDK_DRIVERC::CustomFilterPages() {
     } catch (...) {
         const int code = CaughtError();
         WriteDriverLogF("Error %d in filter thread", code);
+        WriteDriverLog("Flush m_pqExtraGet");
         m_pqExtraGet->Close(); // the scan thread stops at its next message
         m_pqExtraGet->Clear();
+        WriteDriverLog("Put SDKMsgErrorC and SDKMsgScanDoneC");
         m_qExtra.PutBuffer(std::make_unique<SDKMsgErrorC>(code));
         m_qExtra.PutBuffer(std::make_unique<SDKMsgScanDoneC>());
     }

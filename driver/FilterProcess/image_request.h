@@ -11,13 +11,53 @@ struct ImageForm {
     int samples = 0, bits = 0;
 };
 
-// The images that one page must give; an equal request is served once
+constexpr ImageRequest BiLevelRequest(int resolution) {
+    return {.lBps = 1, .lSpp = 1, .lXResolution = resolution, .lYResolution = resolution, .lDither = 0};
+}
+
+class CFilterParams;
+
+// A detector or filter that may want a copy of the page in a form of its own
+class CFilterRequest {
+public:
+    CFilterRequest() = default;
+    CFilterRequest(const CFilterRequest&) = delete;
+    virtual ~CFilterRequest(); // takes back the request whose image it was lent
+
+    virtual bool IsRequired() const { return false; }
+    virtual ImageRequest GetParam() const { return {}; }
+    virtual int GetTagId() const { return 0; }
+
+    // Lends its own image if the requests hold one; they must then outlive this object. Else the page itself.
+    CImageInfo* GetFilterImage(CFilterParams* requests, CImageInfo* page);
+
+private:
+    CFilterParams* m_pLender = nullptr;
+    int m_lLentTagId = 0; // the destructor can no longer ask GetTagId
+};
+
+// The images that one page must give; an equal request is served once. An entry owns its image.
 class CFilterParams {
 public:
     int GetCount() const { return static_cast<int>(m_Entries.size()); }
     bool IsEmpty() const { return m_Entries.empty(); }
     void AddRequest(const ImageRequest& request, int tagId);
-    CPageParamEntry* FindTag(int tagId);
+    void AddRequester(const CFilterRequest& requester);
+    bool RemoveRequest(int tagId); // an entry goes with its last request; false: there was none
+
+    // By position, below the count
+    const ImageRequest& GetParam(int index) const { return m_Entries.at(index)->GetParam(); }
+    CImageInfo* GetPage(int index) const { return GetParam(index).pPage; }
+    bool HasPage(int index) const { return GetPage(index) != nullptr; }
+    void SetPage(int index, ImagePtr page) { m_Entries.at(index)->SetPage(std::move(page)); }
+    bool EntryHasTag(int index, int tagId) const { return m_Entries.at(index)->HasTag(tagId); }
+    int GetTagCount(int index) const { return m_Entries.at(index)->GetIdCount(); }
+
+    // By the tag that asked; null when there is no such entry or no image
+    CPageParamEntry* FindTag(int tagId) const;
+    bool HasTag(int tagId) const { return FindTag(tagId) != nullptr; }
+    CImageInfo* GetPageByTag(int tagId) const;
+    ImagePtr TakePageByTag(int tagId); // for work that may outlast the list
 
 private:
     std::vector<std::unique_ptr<CPageParamEntry>> m_Entries;

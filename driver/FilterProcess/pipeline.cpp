@@ -1,24 +1,59 @@
-// Runs the filter steps over a page, whole or block by block
-#include "driver/FilterProcess/filter_steps.h"
+#include "driver/FilterProcess/pipeline.h"
+#include "driver/FilterProcess/steps/steps.h"
 #include "driver/log/driver_log.h"
-#include "driver/sdk_driver.h"
+#include "KorClassLib/large_buffer.h"
+#include "KorClassLib/throw_error.h"
+#include "sdklib/session/messages.h"
+#include <algorithm>
+#include <span>
 
 namespace {
 struct Step {
-    ImagePtr (Driver::*run)(ImagePtr, FilterParameter&, int flags);
-    const char* dump; // registry value: the number of the next dump of its result; 0 or missing: none
+    FilterStep* run;            // null: the scanner does this work itself
+    const char* dump = nullptr; // value of the General key that asks for a dump of the result
 };
-constexpr Step Steps[] = {{&Driver::FLTRowWindow, "RowDebug"}};
 
-void DumpImage(Driver& driver, const CImageInfo& image, const char* name) {
-    DWORD number = 0;
-    if (!driver.m_lpregGeneral || driver.m_lpregGeneral->QueryDword(number, name) != 0 || number == 0) return;
-    char folder[256] = "", file[320];
-    GetTempPathA(sizeof folder, folder);
-    const bool isDeep = image.GetBps() == 16;
-    std::snprintf(file, sizeof file, "%s%s%03u.%s", folder, name, number, isDeep ? "tif" : "bmp");
-    isDeep ? image.SaveTiff(file) : image.SaveBmp(file);
-    driver.m_lpregGeneral->SetDword(number + 1, name);
+// clang-format off
+constexpr Step BlockSteps[] = {
+    {FLTRowWindow},
+    {FLTGamma},
+    {FLTMedian},
+    {FLTBinarize},
+    {FLTBinFilter},
+    {nullptr}, // FLTAddon
+};
+
+constexpr Step PageSteps[] = {
+    {FLTRowWindow, "RowDebug"},
+    {FLTGamma,     "GammaDebug"},
+    {nullptr,      "AverageDebug"},
+    {nullptr,      "EdgeDebug"},
+    {FLTMedian,    "GFltDebug"},
+    {nullptr,      "AddonDebug"},
+    {nullptr,      "SizeDebug"},
+    {nullptr,      "MaskDebug"},
+    {nullptr,      "StrechDebug"},
+    {FLTBinarize,  "BinDebug"},
+    {FLTBinFilter, "FltDebug"},
+    {nullptr,      "MirrorDebug"},
+    {nullptr,      "Rotate90"},
+};
+// clang-format on
+
+ImagePtr RunSteps(std::span<const Step> steps, ImagePtr image, FilterParameter& parameter, FilterContext& context,
+                  int flags) {
+    for (const Step& step : steps) {
+        if (step.run) image = step.run(std::move(image), parameter, context, flags);
+        if (!image) ThrowError(PixError::NoMemory);
+        if (step.dump) context.DumpImage(*image, step.dump);
+    }
+    return image;
+}
+
+// The record's width is rounded up, the scanner's lines are not.
+int WidthOfLines(const FilterParameter& parameter) {
+    const int bits = parameter.BitsPerSample * parameter.TrueSamplesPerPixel;
+    return bits > 0 ? std::min(parameter.Width, parameter.GetInputLineSync() * 8 / bits) : parameter.Width;
 }
 
 void DescribeImage(CImageInfo& image, const FilterParameter& parameter) {
@@ -26,81 +61,71 @@ void DescribeImage(CImageInfo& image, const FilterParameter& parameter) {
                         (parameter.YRes / parameter.ImageLengthRatio).IntegerPart());
     image.SetPolarity(parameter.Photo == 0);
 }
+
+ImagePtr NewInputImage(int lines, const FilterParameter& parameter) {
+    auto image = std::make_unique<CImageInfo>(WidthOfLines(parameter), parameter.GetInputLineSync(), lines,
+                                              parameter.BitsPerSample, parameter.TrueSamplesPerPixel, 0);
+    DescribeImage(*image, parameter);
+    return image;
+}
+
+uintptr_t Address(const FilterParameter& parameter) { return reinterpret_cast<uintptr_t>(&parameter); }
 } // namespace
 
-// One context for the filter thread, one for all others; those do not filter at the same time.
-FilterContext& SDK_DRIVERC::GetFilterContext() {
-    return m_FilterContexts[GetCurrentThreadId() == m_dwFilterThreadId ? 0 : 1];
+// The image works in the memory of the message.
+ImagePtr CreateImageInfoFromMessage(SDKMsgDataC& data, const FilterParameter& parameter) {
+    const int line = parameter.GetInputLineSync(), lines = line > 0 ? int(data.GetSize()) / line : 0;
+    if (lines == 0) return nullptr;
+    auto image = std::make_unique<CImageInfo>(
+        CImageInfo::OnBufferEx(WidthOfLines(parameter), line, lines, parameter.BitsPerSample,
+                               parameter.TrueSamplesPerPixel, 0, data.Detach(), static_cast<unsigned>(line * lines)));
+    DescribeImage(*image, parameter);
+    return image;
 }
 
-void SDK_DRIVERC::BeginFilterProcess(FilterParameter& parameter) {
-    FilterContext& context = GetFilterContext();
-    parameter.FilterIndex = static_cast<int>(&context - m_FilterContexts);
-    WriteDriverLogF("BeginFilterProcess Width=%d Length=%d XRes=%d nFilterIndex=%d", parameter.Width, parameter.Length,
-                    int(parameter.XRes.IntegerPart()), parameter.FilterIndex);
-    context = {std::make_unique<CFilter>(), 0};
+ImagePtr CreateImageInfoFromBuffer(CLargeBuffer& page, const FilterParameter& parameter) {
+    const int line = parameter.GetInputLineSync();
+    if (line <= 0) ThrowError(PixError::Software);
+    ImagePtr image = NewInputImage(int(page.GetSize()) / line, parameter);
+    page.SetPointer(0);
+    page.Read(image->GetBuffer(), image->GetSize());
+    return image;
 }
-void SDK_DRIVERC::EndFilterProcess() {
-    GetFilterContext() = {};
-    WriteDriverLog("EndFilterProcess");
+
+ImagePtr CreateWhiteLines(int lines, const FilterParameter& parameter) {
+    ImagePtr white = NewInputImage(lines, parameter);
+    if (!white->IsWhiteZero()) white->Invert();
+    return white;
 }
 
 // 1-bit images go on with white as 0, all others with black as 0.
-ImagePtr SDK_DRIVERC::PreFilterBlock(ImagePtr image, FilterParameter& parameter) {
+ImagePtr PreFilterBlock(ImagePtr image, const FilterParameter& parameter) {
     if (!image) return nullptr;
     const bool isBiLevel = image->GetBitsPerPixel() == 1;
     if (parameter.Photo == 1 && isBiLevel) image->SetBlackIsZero(false);
     if (parameter.Photo == 0 && !isBiLevel) image->SetBlackIsZero(true);
-    return image;
+    return FLT12BitTo16BitB(std::move(image));
 }
 
-ImagePtr SDK_DRIVERC::BlockFilterProcess(ImagePtr block, FilterParameter& parameter) {
-    FilterContext& context = m_FilterContexts[parameter.FilterIndex];
-    if (!context.pFilter) ThrowError(PixError::Software);
+ImagePtr BlockFilterProcess(ImagePtr block, FilterParameter& parameter, FilterContext& context, bool isLast) {
     if (!block) return nullptr;
-    int flags = 0;
-    if (context.lLines == 0) flags |= FirstBlock;
-    context.lLines += block->GetHeight();
-    if (context.lLines >= parameter.Length) flags |= LastBlock;
-    for (const Step& step : Steps) block = (this->*step.run)(std::move(block), parameter, flags);
-    block = FLTFinish(std::move(block), parameter, flags);
-    if (!block) ThrowError(PixError::NoMemory);
-    if (flags & LastBlock) context.lLines = 0;
+    WriteDriverLogF("BlockFilterProcess Start  pTIP=0x%08zx", Address(parameter));
+    CFilter& lines = context.m_cfFilter;
+    int flags = lines.GetLevel() == 0 ? FirstBlock : 0;
+    if (lines.AddLevel(block->GetHeight()) >= parameter.Length || isLast) flags |= LastBlock;
+    block = RunSteps(BlockSteps, std::move(block), parameter, context, flags);
+    block = FLTFinish(std::move(block), parameter, context, flags);
+    if (flags & LastBlock) lines.SetLevel(0);
+    WriteDriverLogF("BlockFilterProcess End");
     return block;
 }
 
-ImagePtr SDK_DRIVERC::PageFilterProcess(ImagePtr page, FilterParameter& parameter) {
+ImagePtr PageFilterProcess(ImagePtr page, FilterParameter& parameter, FilterContext& context) {
     if (!page) return nullptr;
-    constexpr int flags = FirstBlock | LastBlock | WholePage;
-    WriteDriverLog("PageFilterProcess Start");
-    for (const Step& step : Steps) {
-        page = (this->*step.run)(std::move(page), parameter, flags);
-        if (page) DumpImage(*this, *page, step.dump);
-    }
-    page = FLTFinish(std::move(page), parameter, flags);
-    if (!page) ThrowError(PixError::NoMemory);
+    WriteDriverLogF("PageFilterProcess Start  pTIP=0x%08zx", Address(parameter));
+    page = RunSteps(PageSteps, std::move(page), parameter, context, AllOfPage);
+    if (context.readBarcodes) context.readBarcodes(*page, parameter, context.pRequests);
+    page = FLTFinish(std::move(page), parameter, context, AllOfPage);
     WriteDriverLog("PageFilterProcess End");
     return page;
-}
-
-// The image works in the memory of the message.
-ImagePtr SDK_DRIVERC::CreateImageInfoFromMessage(SDKMsgDataC& data, const FilterParameter& parameter) {
-    const int line = parameter.GetInputLineSync(), lines = line > 0 ? int(data.GetSize()) / line : 0;
-    if (lines == 0) return nullptr;
-    auto image = std::make_unique<CImageInfo>(
-        CImageInfo::OnBufferEx(parameter.Width, line, lines, parameter.BitsPerSample, parameter.TrueSamplesPerPixel, 0,
-                               data.Detach(), static_cast<unsigned>(line * lines)));
-    DescribeImage(*image, parameter);
-    return image;
-}
-
-ImagePtr SDK_DRIVERC::CreateImageInfoFromBuffer(CLargeBuffer& page, const FilterParameter& parameter) {
-    const int line = parameter.GetInputLineSync();
-    if (line <= 0) ThrowError(PixError::Software);
-    auto image = std::make_unique<CImageInfo>(parameter.Width, line, int(page.GetSize()) / line,
-                                              parameter.BitsPerSample, parameter.TrueSamplesPerPixel, 0);
-    page.SetPointer(0);
-    page.Read(image->GetBuffer(), std::min(page.GetSize(), image->GetSize()));
-    DescribeImage(*image, parameter);
-    return image;
 }

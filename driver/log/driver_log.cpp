@@ -172,6 +172,7 @@ void SetDriverLogMode(DriverLogMode mode) {
     SetThrowLog(mode == DriverLogMode::Off ? nullptr : WriteThrowLine);
 }
 void SetImageDumps(bool on) { g_bImageDumps = on; }
+bool AreImageDumpsOn() { return g_bImageDumps; }
 bool IsDriverLogOn() { return g_Mode != DriverLogMode::Off; }
 
 void WriteDriverLog(const std::string& text) {

@@ -6,6 +6,7 @@
 enum class DriverLogMode { Off, OpenForEachLine, KeepOpen }; // WriteLog 0, 1, 2
 void SetDriverLogMode(DriverLogMode mode);                   // of the whole process
 void SetImageDumps(bool on);                                 // WriteImage
+bool AreImageDumpsOn();
 
 bool IsDriverLogOn();                                                                  // ask before costly lines
 std::string FormatText(const char* format, ...) __attribute__((format(printf, 1, 2))); // at most 1023 bytes

@@ -178,7 +178,7 @@ void SDK_DRIVERC::ScanForwardTagsProc(int flags) {
     const PageTerritory page = FindTerritory(*this, paper);
     ForwardTags tags = Describe(*this, page, true, {.samples = SamplesPerPixel, .bits = BitsPerSample});
     const bool colour = IsImageKind(ImageKind::Colour);
-    tags.lSamplesPerPixel = 1; // a colour page comes as three planes, one after the other
+    tags.lSamplesPerPixel = 1; // of no account: the steps go by lTrueSamplesPerPixel and take colour pixel by pixel
     tags.lPlanarConfiguration = colour ? ThreePlanes : int(PlanarConfiguration);
     tags.lPhotometricInterpretation = colour || FilterTextEnhanced != 0 ? 1 : int(PhotoMetric);
     tags.lCompression = Compression;

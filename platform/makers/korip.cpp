@@ -1,4 +1,14 @@
-// Image processing of the filter steps. A grey page needs no function of it, but the library must load.
+// What the files of korip have in common. Each of them adds its own exports to the library.
 #include "platform/library_table.h"
+#include "platform/makers/korip_errors.h"
 
-[[maybe_unused]] static const bool registered = platform::RegisterLibrary({"korip.dll", platform::SharedFiles, {}});
+namespace {
+thread_local korip::Error t_lastError = korip::NoError;
+
+int LastError() { return t_lastError; }
+
+[[maybe_unused]] const bool kRegistered = platform::RegisterLibrary(
+    {korip::FileName, platform::SharedFiles, {platform::Export(korip::IpGetLastError, LastError)}});
+} // namespace
+
+void korip::SetError(Error error) { t_lastError = error; }

@@ -93,8 +93,13 @@ void RegisterStrings(std::span<const ModuleString> strings) { g_driverStrings = 
 bool RegisterLibrary(Library library) {
     Modules& modules = AllModules();
     const std::lock_guard guard(modules.lock);
-    modules.registered.push_back(library);
-    modules.all.push_back(std::make_unique<Module>(Module{std::move(library)}));
+    const auto known = std::ranges::find_if(
+        modules.registered, [&](const Library& each) { return Modules::IsSame(each.fileName, library.fileName); });
+    if (known == modules.registered.end())
+        modules.registered.push_back(std::move(library));
+    else
+        known->exports.insert(known->exports.end(), library.exports.begin(), library.exports.end());
+    ResetModules(); // the program has not begun: nothing is loaded
     return true;
 }
 
@@ -144,7 +149,7 @@ HMODULE LoadLibraryExA(LPCSTR name, HANDLE, DWORD) {
         SetLastError(ERROR_MOD_NOT_FOUND);
         return nullptr;
     }
-    ++module->loads;
+    if (module->loads++ == 0 && module->library.attach) module->library.attach();
     return module->Handle();
 }
 
@@ -153,7 +158,7 @@ HMODULE LoadLibraryA(LPCSTR name) { return LoadLibraryExA(name, nullptr, 0); }
 BOOL FreeLibrary(HMODULE handle) {
     const std::lock_guard guard(AllModules().lock);
     Module* const module = AllModules().Find(handle);
-    if (module) --module->loads;
+    if (module && --module->loads == 0 && module->library.detach) module->library.detach();
     return module != nullptr;
 }
 

@@ -1,0 +1,20 @@
+#include "driver/FilterProcess/debug_images.h"
+#include "driver/log/driver_log.h"
+#include "platform/windows.h"
+
+std::string InTempFolder(const std::string& name) {
+    char folder[MAX_PATH] = "";
+    return GetTempPathA(sizeof folder, folder) ? folder + name : "";
+}
+
+void SaveImage(const CImageInfo& image, const std::string& path) {
+    if (path.empty()) return;
+    if (image.GetBps() == 16)
+        image.SaveTiff((path + ".tif").c_str());
+    else
+        image.SaveBmp((path + ".bmp").c_str());
+}
+
+void SaveDebugImage(const CImageInfo& image, const char* name) {
+    if (AreImageDumpsOn()) SaveImage(image, InTempFolder(name));
+}

@@ -1,0 +1,46 @@
+#include "driver/FilterProcess/filter_process.h"
+#include "driver/FilterProcess/debug_images.h"
+#include "driver/FilterProcess/pipeline.h"
+#include "driver/log/driver_log.h"
+#include "driver/sdk_driver.h"
+
+FilterProcessScope::FilterProcessScope(Driver& driver, FilterParameter& parameter) {
+    const bool isFilterThread = GetCurrentThreadId() == driver.m_dwFilterThreadId;
+    parameter.FilterIndex = isFilterThread ? 0 : 1;
+    WriteDriverLogF("BeginFilterProcess(pTIP=0x%08zx)", reinterpret_cast<uintptr_t>(&parameter));
+    WriteDriverLogF("  Width=%d  Length=%d  XRes=%d", parameter.Width, parameter.Length, parameter.XRes.IntegerPart());
+    WriteDriverLogF("  nFilterIndex=%d", parameter.FilterIndex);
+
+    m_Context.pGeneral = driver.m_lpregGeneral.get();
+    m_Context.moduleName = driver.GetModuleBaseName();
+    m_Context.preDetectThresholds = driver.GetPreDetectThresholds();
+}
+
+FilterProcessScope::~FilterProcessScope() { WriteDriverLogF("EndFilterProcess"); }
+
+// The buffer keeps the image as the steps got it, for those who work on it again.
+static void StoreUnfiltered(CPageImageBuffer& page, const CImageInfo& image) {
+    try {
+        page.SetPointer(0);
+        page.Write(image.GetBuffer(), image.GetSize(), true);
+    } catch (int code) {
+        WriteDriverLogF("lpScanDataPointer->Write throw %d (LastError = %u)", code, GetLastError());
+        throw;
+    }
+    page.lLineBytes = image.GetLineBytes();
+}
+
+void FilterPageData(Driver& driver, CPageImageBuffer& page, FilterParameter& parameter) {
+    // Such a page passes the filter thread untouched: its add-on text has to go in here.
+    if (driver.IsImageBlankSkip() || driver.IsImageAutoSize()) driver.GetEndorserString(&parameter);
+    if (page.bImageFilterDone) return;
+
+    FilterProcessScope scope(driver, parameter);
+    ImagePtr image = CreateImageInfoFromBuffer(page, parameter);
+    SaveDebugImage(*image, "filterproc");
+    image = PreFilterBlock(std::move(image), parameter);
+    if (!image) ThrowError(PixError::NoMemory);
+    StoreUnfiltered(page, *image);
+    page.pPage = PageFilterProcess(std::move(image), parameter, scope.Context());
+    page.bImageFilterDone = true;
+}

@@ -1,0 +1,29 @@
+#include "platform/makers/brindle.h"
+#include "platform/library_table.h"
+#include "platform/makers/paper_threshold.h"
+#include <algorithm>
+
+namespace {
+using namespace brindle;
+
+bool Fit(const Source& source, const Destination& destination) {
+    return source.nScanWidth % 4 == 0 && source.nLeft >= 0 && source.nLeft + source.nWidth <= source.nScanWidth &&
+           source.nTop >= 0 && source.nTop + source.nHeight <= source.nLines &&
+           destination.nScanWidth * 8 >= source.nWidth && destination.nSize >= destination.nScanWidth * source.nHeight;
+}
+
+// The paper is made equally light everywhere; then one threshold serves.
+int Binarize(Source source, Destination destination, int level) {
+    if (!Fit(source, destination)) return 0;
+    const platform::GreyLines page{source.pAddr + size_t(source.nTop) * source.nScanWidth + source.nLeft,
+                                   source.nScanWidth, source.nWidth, source.nHeight};
+    const auto threshold = [=](PIX* grey) {
+        const platform::PixPtr even = platform::Owned(pixBackgroundNormSimple(grey, nullptr, nullptr));
+        return pixThresholdToBinary(even.get(), 128 + std::clamp(level, -50, 50));
+    };
+    return platform::ThresholdOnPaper(page, destination.pAddr, destination.nScanWidth, threshold) ? Done : 0;
+}
+
+[[maybe_unused]] const bool kRegistered =
+    platform::RegisterLibrary({FileName, platform::SharedFiles, {platform::Export(Brindle_Bina_Ex, Binarize)}});
+} // namespace
