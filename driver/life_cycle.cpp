@@ -224,6 +224,7 @@ void SDK_DRIVERC::EndDriver() {
     m_Device.CancelCommand();
     EndScanAhead();
     StopDriverTimer();
+    m_OpenDialogs.SendToAll(WM_COMMAND, IDCANCEL, 0);
     ReleaseBusyMutexes();
     if (isis::GetLanguage() != m_lSavedLanguage) isis::SetLanguage(int(m_lSavedLanguage));
     if (m_bDeviceInitialized && m_bDriverStarted) {

@@ -22,6 +22,7 @@
 #include "driver/tagdefs/colour_tags.h"
 #include "driver/tagdefs/detection_tags.h"
 #include "driver/tagdefs/device_tags.h"
+#include "driver/tagdefs/dialogs/open_dialogs.h"
 #include "driver/tagdefs/endorser_tags.h"
 #include "driver/tagdefs/feeding_tags.h"
 #include "driver/tagdefs/filter_tags.h"
@@ -82,6 +83,7 @@ class SDK_DRIVERC : public SDKDriverBaseC,
 public:
     SDK_DRIVERC();
     ~SDK_DRIVERC() override;
+    OpenDialogRegistry m_OpenDialogs{*this};
 
     // The framework's steps
     SDKDeviceBaseC& GetDevice() override;
@@ -92,6 +94,7 @@ public:
     void StartDriver() override;
     void EndDriver() override;
     std::span<const ModelTableEntry> GetModelParameterTable() const override;
+    void CopyTagsForScan() override;
     void ScanReadPanel() override;
     void ScanPages(int pages, int flags) override;
     void ScanBatchStart(int flags) override;

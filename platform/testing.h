@@ -58,6 +58,17 @@ void HoldKey(int key, bool held = true);
 // ---- Windows ----
 HWND AddWindow(HWND parent, int id, const std::string& text = {}, RECT area = {0, 0, 100, 20},
                WNDPROC procedure = nullptr);
+struct WindowOrigins {
+    std::string type, caption; // what it was created with
+};
+WindowOrigins Origins(HWND window);
+struct HelpCall {
+    HWND owner;
+    std::string file;
+    UINT command;
+    DWORD data;
+};
+std::vector<HelpCall> HelpCalls();
 struct DrawCall {
     std::string name; // "LineTo"
     std::vector<int> numbers;

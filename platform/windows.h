@@ -297,6 +297,8 @@ HANDLE LoadImageA(HINSTANCE module, LPCSTR name, UINT type, int width, int heigh
 HICON LoadIconA(HINSTANCE module, LPCSTR name);
 inline const LPCSTR IDC_WAIT = MAKEINTRESOURCEA(32514);
 HCURSOR LoadCursorA(HINSTANCE module, LPCSTR name);
+HICON CreateIcon(HINSTANCE module, int width, int height, BYTE planes, BYTE bitsPerPixel, const BYTE* mask,
+                 const BYTE* colours);
 BOOL DestroyIcon(HICON icon);
 
 constexpr DWORD VER_PLATFORM_WIN32s = 0, VER_PLATFORM_WIN32_WINDOWS = 1, VER_PLATFORM_WIN32_NT = 2;
@@ -366,6 +368,10 @@ SHORT GetAsyncKeyState(int key);
 constexpr UINT WM_DESTROY = 2, WM_PAINT = 0xF, WM_CLOSE = 0x10, WM_QUIT = 0x12, WM_INITDIALOG = 0x110,
                WM_COMMAND = 0x111, WM_TIMER = 0x113, WM_MOUSEMOVE = 0x200, WM_LBUTTONDOWN = 0x201, WM_LBUTTONUP = 0x202,
                WM_USER = 0x400, WM_APP = 0x8000, EM_REPLACESEL = 0xC2, EM_LIMITTEXT = 0xC5, STM_SETICON = 0x170;
+constexpr UINT WM_NULL = 0, WM_KILLFOCUS = 8, WM_HSCROLL = 0x114;
+constexpr WORD LOWORD(WPARAM both) { return static_cast<WORD>(both); }
+constexpr WORD HIWORD(WPARAM both) { return static_cast<WORD>(both >> 16); }
+constexpr WPARAM MAKEWPARAM(intptr_t low, intptr_t high) { return LOWORD(low) | WPARAM{LOWORD(high)} << 16; }
 constexpr DWORD WS_CHILD = 0x40000000, WS_VISIBLE = 0x10000000, WS_DISABLED = 0x08000000;
 constexpr int SW_HIDE = 0, SW_SHOWNORMAL = 1, SW_SHOW = 5, SW_SHOWNA = 8;
 constexpr int GWL_WNDPROC = -4, GWL_HINSTANCE = -6, GWL_ID = -12, GWL_STYLE = -16;
@@ -381,6 +387,24 @@ struct WINDOWPLACEMENT {
     RECT rcNormalPosition;
 };
 
+// The standard controls: their classes, their messages, and what they tell their parent with WM_COMMAND or WM_HSCROLL
+inline constexpr char WC_STATICA[] = "STATIC", WC_BUTTONA[] = "BUTTON", WC_EDITA[] = "EDIT",
+                      WC_COMBOBOXA[] = "COMBOBOX", TRACKBAR_CLASSA[] = "TRACKBAR";
+constexpr UINT STM_GETICON = 0x171, BM_GETCHECK = 0xF0, BM_SETCHECK = 0xF1, BM_CLICK = 0xF5, EM_SETSEL = 0xB1,
+               EM_GETMODIFY = 0xB8, EM_SETMODIFY = 0xB9, CB_ADDSTRING = 0x143, CB_GETCOUNT = 0x146,
+               CB_GETCURSEL = 0x147, CB_GETLBTEXT = 0x148, CB_GETLBTEXTLEN = 0x149, CB_RESETCONTENT = 0x14B,
+               CB_SETCURSEL = 0x14E, TBM_GETPOS = WM_USER, TBM_SETPOS = WM_USER + 5, TBM_SETRANGEMAX = WM_USER + 8;
+constexpr int BN_CLICKED = 0, CBN_SELCHANGE = 1, EN_KILLFOCUS = 0x200, TB_ENDTRACK = 8, CB_ERR = -1;
+
+struct WNDCLASSA {
+    WNDPROC lpfnWndProc;
+    HINSTANCE hInstance;
+    LPCSTR lpszClassName;
+};
+ATOM RegisterClassA(const WNDCLASSA* type); // 0: the name is taken
+BOOL UnregisterClassA(LPCSTR name, HINSTANCE module);
+BOOL GetClassInfoA(HINSTANCE module, LPCSTR name, WNDCLASSA* type);
+
 HWND CreateWindowExA(DWORD extendedStyle, LPCSTR type, LPCSTR text, DWORD style, int x, int y, int width, int height,
                      HWND parent, HMENU menuOrId, HINSTANCE module, void* parameter);
 BOOL DestroyWindow(HWND window);
@@ -389,14 +413,18 @@ BOOL IsWindowVisible(HWND window);
 HWND GetActiveWindow();
 HWND GetForegroundWindow();
 BOOL SetForegroundWindow(HWND window);
+DWORD GetWindowThreadProcessId(HWND window, DWORD* process);
+BOOL AttachThreadInput(DWORD thread, DWORD other, BOOL attach);
 HWND FindWindowA(LPCSTR type, LPCSTR text);
 BOOL ShowWindow(HWND window, int command);
 BOOL EnableWindow(HWND window, BOOL enable);
+BOOL IsWindowEnabled(HWND window);
 HWND GetDlgItem(HWND dialog, int id);
 HWND GetParent(HWND window);
 HWND GetWindow(HWND window, UINT which);
 BOOL SetWindowTextA(HWND window, LPCSTR text);
 int GetWindowTextA(HWND window, LPSTR text, int size);
+int GetWindowTextLengthA(HWND window);
 HWND SetFocus(HWND window);
 HWND GetFocus();
 BOOL GetWindowRect(HWND window, RECT* rectangle);
@@ -419,7 +447,7 @@ BOOL WinHelpA(HWND owner, LPCSTR file, UINT command, DWORD data);
 void OutputDebugStringA(LPCSTR text);
 
 constexpr UINT MIIM_ID = 2, MIIM_TYPE = 0x10, MIIM_DATA = 0x20, MFT_STRING = 0, TPM_RETURNCMD = 0x100,
-               TPM_LEFTALIGN = 0, TPM_NONOTIFY = 0x80, TPM_LEFTBUTTON = 0;
+               TPM_LEFTALIGN = 0, TPM_RIGHTALIGN = 8, TPM_NONOTIFY = 0x80, TPM_LEFTBUTTON = 0;
 struct MENUITEMINFOA {
     UINT cbSize, fMask, fType, fState, wID;
     HMENU hSubMenu;
@@ -428,6 +456,9 @@ struct MENUITEMINFOA {
     LPSTR dwTypeData;
     UINT cch;
 };
+constexpr UINT SC_CLOSE = 0xF060, MF_BYCOMMAND = 0;
+HMENU GetSystemMenu(HWND window, BOOL revert);
+BOOL DeleteMenu(HMENU menu, UINT item, UINT flags);
 HMENU CreatePopupMenu();
 BOOL InsertMenuItemA(HMENU menu, UINT item, BOOL byPosition, const MENUITEMINFOA* info);
 BOOL GetMenuItemInfoA(HMENU menu, UINT item, BOOL byPosition, MENUITEMINFOA* info);

@@ -1,6 +1,7 @@
 #include "sdklib/driver_base.h"
 #include "KorClassLib/throw_error.h"
 #include "sdklib/controls/control_base.h"
+#include "sdklib/controls/control_classes.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_scopes.h"
@@ -15,6 +16,11 @@ SDKDriverBaseC::SDKDriverBaseC() {
 }
 SDKDriverBaseC::~SDKDriverBaseC() {
     Join();
+    m_pModelessDialog.reset();
+    if (m_pControlClasses) {
+        m_pControlClasses.reset();
+        UnregisterAnimateCtrlClass();
+    }
     SDKDebugPrint(GeneralLog, "SDKDriverBaseC destroyed\n");
 }
 
@@ -117,11 +123,4 @@ void SDKDriverBaseC::ResetDialogTags(HWND dialog) {
         const HWND parent = GetParent(control.m_hWindow);
         if (parent == dialog || GetParent(parent) == dialog) TagSetDefault(control.m_pTag->GetTagId());
     }
-}
-
-bool SDKDriverBaseC::TestDialogFlag1() const { return m_bInDialog && (m_dwDialogFlags & 0x1); }
-bool SDKDriverBaseC::TestDialogFlag10() const { return m_bInDialog && (m_dwDialogFlags & 0x10); }
-bool SDKDriverBaseC::TestModeLimitOrDialogFlag40() const {
-    if (m_pModeLimitTag && (m_pModeLimitTag->GetLong(0) & m_dwImageTypeMask)) return false;
-    return !m_bInDialog || (m_dwDialogFlags & 0x40);
 }

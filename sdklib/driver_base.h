@@ -37,9 +37,6 @@ public:
     int GetRotationStep();            // 1 none, 2 to 4 quarter turns
     void UpdateControls(bool reason); // refreshes all open dialog controls
     void ResetDialogTags(HWND dialog);
-    bool TestDialogFlag1() const;             // bi-level only
-    bool TestDialogFlag10() const;            // standard formats only
-    bool TestModeLimitOrDialogFlag40() const; // free mode list
 
     // sdklib/dispatch/message_dispatch.cpp
     // Answers the packed result
@@ -101,9 +98,9 @@ public:
     std::string GetScannerKeyName();       // base name, hyphen, ScannerID
 
     // sdklib/session/page_start.cpp
-    int PageLoaded(int question); // PixDrv::PageLoaded: 0 unknown, 1 none, 2 page
-    void StartPage(bool start);   // PixDrv::StartPage true; false from PageLoaded
-    void CopyTagsForScan();
+    int PageLoaded(int question);   // PixDrv::PageLoaded: 0 unknown, 1 none, 2 page
+    void StartPage(bool start);     // PixDrv::StartPage true; false from PageLoaded
+    virtual void CopyTagsForScan(); // with the dialogs, on which they depend
     void FreeTagScanCopies();       // called at the scan thread's end
     virtual void ScanReadPanel() {} // before each start
 
@@ -154,15 +151,20 @@ public:
 
     // sdklib/controls/dialogs.cpp
     int DoModalDialog(HWND parent, const std::string& name, int flags = 0); // PixError::Cancelled, another error or 0
-    void DoModelessDialog(HWND parent, const std::string& name, int flags = 0);
-    int SetDialog(HWND parent, int flags);      // PixDrv::SetDialog
-    void MoreDialog(HWND parent);               // PixDrv::MoreDialog
-    void AreaDialog(HWND parent, int flags);    // PixDrv::AreaDialog
-    int ExtendedDialog(HWND parent, int flags); // PixDrv::ExtendedDialog
-    int WiaDialog(HWND parent, int flags);      // PixDrv::WiaDialog
-    void AboutDialog(HWND parent);              // PixDrv::AboutDialog
-    int ConfigureDialog(HWND parent);           // PixDrv::ConfigureDialog
+    int DoModelessDialog(HWND parent, const std::string& name, int flags = 0); // 0, or why it did not open
+    int SetDialog(HWND parent, int flags);                                     // PixDrv::SetDialog
+    void MoreDialog(HWND parent);                                              // PixDrv::MoreDialog
+    void AreaDialog(HWND parent, int flags);                                   // PixDrv::AreaDialog
+    int ExtendedDialog(HWND parent, int flags);                                // PixDrv::ExtendedDialog
+    int WiaDialog(HWND parent, int flags);                                     // PixDrv::WiaDialog
+    void AboutDialog(HWND parent);                                             // PixDrv::AboutDialog
+    int ConfigureDialog(HWND parent);                                          // PixDrv::ConfigureDialog
     void CallDialogExitCancel(const std::string& name);
+    bool IsSetupOnlyDialog() const;
+    DialogLimits GetDialogLimits() const;     // for the threads of a scan: as they were when it began
+    bool TestDialogFlag1() const;             // bi-level only
+    bool TestDialogFlag10() const;            // standard formats only
+    bool TestModeLimitOrDialogFlag40() const; // free mode list
 
     // Bodies that nothing calls
     void DumpTags(); // to the debugger

@@ -9,30 +9,51 @@
 #include "sdklib/dispatch/pix_messages.h"
 #include "sdklib/driver_base.h"
 #include "sdklib/localisation.h"
-#include <set>
+#include <map>
 
 namespace {
 constexpr char ErrorCaption[] = "TAVRO Error";
+
+void Release(InstanceRecord* record) {
+    const HGLOBAL memory = record->memory;
+    GlobalUnlock(memory);
+    GlobalFree(memory);
+}
+
+// The host may end a driver from the message loop of one of its dialogs. It is deleted when the last call has left it.
+struct Instance {
+    explicit Instance(InstanceRecord* own) : record(own) {}
+    Instance(const Instance&) = delete;
+    ~Instance() {
+        if (!ended) return; // the process ends with it
+        delete record->driver;
+        Release(record);
+    }
+    InstanceRecord* const record;
+    bool ended = false;
+};
 
 // The host names an instance by the address of its record; an old or wrong one must do no harm.
 class Instances {
 public:
     void Add(InstanceRecord* record) {
         const CCritSecLock lock(m_Lock);
-        m_Records.insert(record);
+        m_Records.emplace(record, std::make_shared<Instance>(record));
     }
-    bool Remove(InstanceRecord* record) {
+    void End(Instance& instance) {
         const CCritSecLock lock(m_Lock);
-        return m_Records.erase(record) != 0;
+        instance.ended = true;
+        m_Records.erase(instance.record);
     }
-    bool Contain(InstanceRecord* record) {
+    std::shared_ptr<Instance> Find(InstanceRecord* record) {
         const CCritSecLock lock(m_Lock);
-        return m_Records.contains(record);
+        const auto found = m_Records.find(record);
+        return found == m_Records.end() ? nullptr : found->second;
     }
 
 private:
     CCritSec m_Lock;
-    std::set<InstanceRecord*> m_Records;
+    std::map<InstanceRecord*, std::shared_ptr<Instance>> m_Records;
 };
 Instances& AllInstances() {
     static Instances instances;
@@ -59,12 +80,6 @@ int Forward(InstanceRecord* record, int message, intptr_t parameter1, intptr_t p
     } catch (...) {
         return record->driver->PackError(CaughtError());
     }
-}
-
-void Release(InstanceRecord* record) {
-    const HGLOBAL memory = record->memory;
-    GlobalUnlock(memory);
-    GlobalFree(memory);
 }
 
 int CreateInstance(int message, intptr_t parameter1, intptr_t parameter2) {
@@ -94,13 +109,12 @@ int CreateInstance(int message, intptr_t parameter1, intptr_t parameter2) {
 }
 
 int EndInstance(InstanceRecord* record, intptr_t parameter1, intptr_t parameter2) {
-    if (!AllInstances().Contain(record)) return 0;
+    const auto instance = AllInstances().Find(record);
+    if (!instance) return 0;
     SDKDebugPrint(GeneralLog, "beginning of edriver, count = %d", GlobalFlags(record->memory) & 0xFF);
     Forward(record, PixDrv::EndDriver, parameter1, parameter2);
     record->driver->Join(); // the end may have failed, and the threads use what the derived classes own
-    AllInstances().Remove(record);
-    delete record->driver;
-    Release(record);
+    AllInstances().End(*instance);
     return 0;
 }
 } // namespace
@@ -109,8 +123,11 @@ extern "C" int PixMain(InstanceRecord* record, int message, intptr_t parameter1,
     message &= 0xFFFF;
     if (message == PixDrv::NewDriver) return CreateInstance(message, parameter1, parameter2);
     if (message == PixDrv::EndDriver) return EndInstance(record, parameter1, parameter2);
-    return AllInstances().Contain(record) ? Forward(record, message, parameter1, parameter2) : 0;
+    const auto held = HoldInstance(record);
+    return held ? Forward(record, message, parameter1, parameter2) : 0;
 }
+
+std::shared_ptr<void> HoldInstance(InstanceRecord* record) { return AllInstances().Find(record); }
 
 int FormatPixError(SDKDriverBaseC* driver, int code, std::string& text) {
     if (code >= 0) return 0;
@@ -141,7 +158,7 @@ int ShowPixError(SDKDriverBaseC* driver, int code) {
     const LocaleContextGuard context(driver);
     std::string text;
     const int shown = FormatPixError(driver, code, text);
-    const HWND owner = driver && driver->m_bInDialog ? driver->m_hDialog : nullptr;
+    const HWND owner = driver && driver->m_bInDialog ? driver->m_hDialog.load() : nullptr;
     MessageBoxA(owner, text.c_str(), Translate(driver, ErrorCaption).c_str(), MB_ICONINFORMATION);
     return shown;
 }

@@ -1,7 +1,7 @@
 // What the framework keeps of one driver instance
 #pragma once
 #include "platform/windows.h"
-#include "sdklib/controls/dialog_param.h"
+#include "sdklib/controls/dialog_limits.h"
 #include "sdklib/dispatch/module_record.h"
 #include "sdklib/stream/thresholder.h"
 #include <atomic>
@@ -10,6 +10,8 @@
 #include <vector>
 
 class ControlBase;
+class SDKControlClassesC;
+class SDKDialogParamC;
 class SDKTagBaseC;
 struct TagRegistryEntry {
     SDKTagBaseC* tag;
@@ -38,10 +40,15 @@ struct FrameworkState {
     int m_aKeptCounters[4]{};   // tags 1763, 1770 to 1772
     std::string m_szModuleName; // capitals
     std::atomic<int> m_nLocaleNesting = 0;
-    HWND m_hDialog = nullptr;
-    unsigned m_dwDialogFlags = 0;
-    bool m_bInDialog = false;
-    std::unique_ptr<SDKDialogParamC> m_pModelessDialog;
+
+    // Dialogs. The host's thread writes these; other threads may read the atomic ones.
+    std::atomic<HWND> m_hDialog = nullptr; // the latest of those that are open
+    std::atomic<unsigned> m_dwDialogFlags = 0;
+    std::atomic<bool> m_bInDialog = false;
+    DialogLimits m_ScanDialogLimits; // as they were when the scan began
+    std::unique_ptr<SDKControlClassesC> m_pControlClasses;
+    std::vector<SDKDialogParamC*> m_Dialogs; // in the order in which they opened
+    std::vector<ControlBase*> m_Controls;    // of them all
+    std::shared_ptr<SDKDialogParamC> m_pModelessDialog;
     bool m_bUpdatingControls = false;
-    std::vector<ControlBase*> m_Controls; // of all open dialogs
 };

@@ -12,11 +12,11 @@ struct HostAppInfo {
     int words2[9];
     int bContrastAlways;
     int bPanelAsTwain;
-    int bMultiStreamApp; // a restore keeps the window counts
-    int bBatchSepApp;    // a restore keeps DetectJobSep
-    int lJpeg;           // 1: no JPEG
-    int lHostKind;       // 1: ImageWidth comes from the framework; 2: no margin
-    int word3;
+    int bMultiStreamApp;  // a restore keeps the window counts
+    int bBatchSepApp;     // a restore keeps DetectJobSep
+    int lJpeg;            // 1: no JPEG
+    int lHostKind;        // 1: ImageWidth comes from the framework; 2: no margin
+    int bNoDialogClose;   // the dialogs have no Close in their title bar
     int bPageNeedsDialog; // no page while no dialog is open
     int words4[12];
 };

@@ -113,6 +113,8 @@ Then DropPagesAhead(HostCall& call) {
     }
     if (driver.IsTwainHost()) {
         driver.m_bNewStackPending = false;
+        if (const HWND inFront = GetWindow(driver.m_OpenDialogs.GetWindowById(DialogId::Extended), GW_HWNDPREV))
+            SendMessageA(inFront, WM_CLOSE, 0, 0);
         LeaveNewStack(driver);
     }
     return Then::Framework;
@@ -126,23 +128,28 @@ Then DetachNext(HostCall& call) {
 
 void CloseScanPanel(Driver& driver) {
     if (driver.m_pKorPanel && driver.ManualFeedEx != 0 && driver.PanelMode != 0) driver.ShowScanPanel(SW_SHOWNA, true);
+    driver.m_OpenDialogs.SendToDialog(DialogId::About, WM_DESTROY, 0, 0); // the panel may have opened it
     driver.ShowScanPanel(SW_HIDE, false);
     driver.DestroyScanPanel();
 }
+
+bool HasPanelOfTwain(const Driver& driver) { return driver.IsTwainHost() || driver.m_HostAppInfo.bPanelAsTwain; }
 
 Then AskForPaper(HostCall& call) {
     constexpr int NoPage = 1;
     constexpr unsigned PanelStays = 1000; // between two stacks
     Driver& driver = call.driver;
     if (driver.m_HostAppInfo.bPageNeedsDialog && !IsWindow(driver.m_hDialog)) return call.Finish(NoPage);
-    if ((driver.IsTwainHost() || driver.m_HostAppInfo.bPanelAsTwain) && !driver.m_bScanning &&
-        driver.m_lBatchStartTime == 0 && GetTickCount() - driver.m_dwStackEndTick > PanelStays)
+    if (HasPanelOfTwain(driver) && !driver.m_bScanning && driver.m_lBatchStartTime == 0 &&
+        GetTickCount() - driver.m_dwStackEndTick > PanelStays)
         CloseScanPanel(driver);
     if (driver.IsTwainHost() && driver.m_bNewStackPending) EnterNewStack(driver);
     return Then::Framework;
 }
 
 Then NewStack(HostCall& call) {
+    if (HasPanelOfTwain(call.driver) && call.driver.m_OpenDialogs.IsOpen(DialogId::ExtendedArea))
+        CloseScanPanel(call.driver); // a preview needs none
     if (call.driver.IsTwainHost()) {
         if (call.driver.ScanAhead == 1) call.driver.m_bNewStackPending = true;
         EnterNewStack(call.driver);

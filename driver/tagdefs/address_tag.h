@@ -9,6 +9,7 @@ class AddressTag : public LongTag {
 public:
     using LongTag::LongTag, LongTag::operator=;
     void SetLongOrAddress(int index, intptr_t value) override;
+    intptr_t GetAddress() override { return WholeAddress(GetLong(0)); }
     template <class Pointer> Pointer AddressOf(int value) { return reinterpret_cast<Pointer>(WholeAddress(value)); }
 
 private:

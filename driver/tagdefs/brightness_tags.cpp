@@ -3,7 +3,7 @@
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
-#include "platform/module_exports.h"
+#include "sdklib/controls/window_helpers.h"
 #include "sdklib/localisation.h"
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
@@ -86,10 +86,6 @@ static TagGroup ContrastParts(Driver& d) {
     return {&d.ContrastAuto, &d.ContrastManual, &d.ContrastAutoUser, &d.ContrastManualUser};
 }
 
-static Choice HasDialog(const char* name) {
-    static constexpr WORD AmericanEnglish = 1033;
-    return Single(FindResourceExA(platform::DriverModule(), RT_DIALOG, name, AmericanEnglish) != nullptr);
-}
 static void SetYieldProc(LongTag& tag, int index, const int& value) {
     tag.Store(index, value);
     tag.driver.m_lpfnYield = tag.driver.YieldProc.AddressOf<int (*)()>(value);
@@ -170,11 +166,11 @@ BrightnessTags::BrightnessTags(Driver& driver) :
 
     MoreSettings(driver, {
         .name    = "MoreSettings", .id = 1298,
-        .choice  = [](Driver&) { return HasDialog("MOREDIALOG"); } }),
+        .choice  = [](Driver&) { return Single(HasDialogTemplate("MOREDIALOG")); } }),
 
     ExtendedDialog(driver, {
         .name    = "ExtendedDialog", .id = 1680,
-        .choice  = [](Driver&) { return HasDialog("EXTENDEDDIALOG"); } }),
+        .choice  = [](Driver&) { return Single(HasDialogTemplate("EXTENDEDDIALOG")); } }),
 
     YieldProc(driver, {
         .name    = "YieldProc", .id = 1299,

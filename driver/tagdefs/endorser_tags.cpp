@@ -1,5 +1,6 @@
 // The imprinter prints on the paper, the add-on into the image; both take the same text.
 #include "driver/sdk_driver.h"
+#include "driver/tagdefs/dialogs/addon_dialog.h"
 #include "driver/tagdefs/tag_rules.h"
 #include <strings.h>
 
@@ -85,13 +86,13 @@ EndorserTags::EndorserTags(Driver& driver) :
         .name    = "EndorserPrintType", .id = 4204, .saved = true,
         .enabled = &Driver::m_bImprinterAvailable,
         .choice  = OnOff(),
-        .notify  = true }),
+        .notify  = true, .after = EnableEndorserTextControls }),
 
     EndorserAddonEnable(driver, {
         .name    = "EndorserAddonEnable", .id = 5335, .saved = true,
         .enabled = &Driver::m_bEndorserAddonSupported,
         .choice  = OnOff(),
-        .notify  = true }),
+        .notify  = true, .after = EnableEndorserTextControls }),
 
     EndorserEnable(driver, {
         .name    = "EndorserEnable",

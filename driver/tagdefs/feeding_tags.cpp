@@ -105,6 +105,10 @@ static void SetFeeding(LongTag& tag, int, const int& feeding) {
 
 // ---- Blank pages
 static bool IsBlankSkipOffered(Driver& d) { return d.m_BlankSkipSliceRange.supported; }
+// The preview of the area dialog must show its page, blank or not.
+static bool CanSkipBlankPages(Driver& d) {
+    return IsBlankSkipOffered(d) && !SidesScanDifferently(d) && !d.m_OpenDialogs.IsOpen(DialogId::ExtendedArea);
+}
 static Choice Slices(Driver& d) {
     const RationalAreaC& range = d.m_BlankSkipSliceRange;
     return Range(range.minimum, range.maximum, {1, 1000}, range.defaultValue);
@@ -296,7 +300,7 @@ FeedingTags::FeedingTags(Driver& driver) :
 
     TagBlankSkip(driver, {
         .name    = "TagBlankSkip", .id = 5440, .saved = true,
-        .enabled = [](Driver& d) { return IsBlankSkipOffered(d) && !SidesScanDifferently(d); },
+        .enabled = CanSkipBlankPages,
         .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = OnOff(),
         .notify  = true, .panelItems = {TagId::ScanSide},

@@ -305,9 +305,7 @@ void WindowIndexedTagsC::WriteOwn(int index, const int& id) {
     if (!m_bBuilt) Store(index, id);
 }
 
-bool DisableTagsC::IsTagEnabled(int mask) {
-    return !driver.m_hDialog || !IsWindow(driver.m_hDialog) || (GetLong(0) & mask) == 0;
-}
+bool DisableTagsC::IsTagEnabled(int mask) { return !driver.GetDialogLimits().isOpen || (GetLong(0) & mask) == 0; }
 void DisableTagsC::WriteOwn(int index, const int& mask) {
-    if (!IsWindow(driver.m_hDialog)) Store(index, mask);
+    if (!driver.GetDialogLimits().isOpen) Store(index, mask);
 }

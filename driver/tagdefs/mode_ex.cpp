@@ -25,8 +25,9 @@ static bool Has(Driver& d, int mode, Filter filter) {
 
 Choice ReadyModes(Driver& d) {
     const int limit = d.ModeLimit;
-    const bool grey = d.GetModelLong(1100, 0) != 0 && !d.TestDialogFlag1() && !(limit & 0x80);
-    const bool colour = d.GetModelLong(1200, 0) != 0 && !d.TestDialogFlag1() && !(limit & 0x800000);
+    const bool biLevelOnly = d.GetDialogLimits().Asks(DialogFlag::BiLevelOnly); // also by a modeless one
+    const bool grey = d.GetModelLong(1100, 0) != 0 && !biLevelOnly && !(limit & 0x80);
+    const bool colour = d.GetModelLong(1200, 0) != 0 && !biLevelOnly && !(limit & 0x800000);
     const bool biLevel = (d.GetModelLong(1000, 0) != 0 && !(limit & 1)) || (!grey && !colour);
     const bool smooth = d.FilterEnhancedColorInternal.IsEnabled();
     const bool text = d.GetModelLong(1001, 0) != 0 && d.GetModelLong(4005, 0) != 0;

@@ -1,5 +1,6 @@
 // What asks a person: boxes, dialogs, menus and the keyboard. Tests answer. Of the driver's own dialogs no picture is
 // drawn, but their procedures run.
+#include "platform/module_exports.h"
 #include "platform/reset.h"
 #include "platform/testing.h"
 #include "platform/windows.h"
@@ -12,7 +13,8 @@
 
 namespace {
 
-constexpr char kEnded[] = "ended", kResult[] = "result"; // properties of a modal dialog
+// Properties of a dialog
+constexpr char kProcedure[] = "procedure", kEnded[] = "ended", kResult[] = "result", kSystemMenu[] = "menu";
 constexpr WORD kEnglish = 1033;
 
 struct MenuItem {
@@ -71,6 +73,22 @@ MenuItem* FindItem(Menu& menu, UINT item, bool byPosition) {
     for (MenuItem& each : menu.items)
         if (each.id == item) return &each;
     return nullptr;
+}
+
+// The box in the title bar means Cancel, as long as that can be pressed.
+LRESULT DialogWindowProcedure(HWND dialog, UINT message, WPARAM w, LPARAM l) {
+    if (CallWindowProcA(reinterpret_cast<DLGPROC>(GetPropA(dialog, kProcedure)), dialog, message, w, l)) return TRUE;
+    const HWND cancel = GetDlgItem(dialog, IDCANCEL);
+    if (message == WM_CLOSE && (!cancel || IsWindowEnabled(cancel))) SendMessageA(dialog, WM_COMMAND, IDCANCEL, 0);
+    return 0;
+}
+
+// Every template has the same font, whose letters are 6 by 13 pixels: 4 by 8 units.
+HWND CreateInUnits(const platform::DialogItem& item, DWORD style, HWND parent, HINSTANCE module) {
+    const auto [x, y, width, height] = item.place;
+    return CreateWindowExA(0, item.type, item.caption, style | (item.hidden ? 0 : WS_VISIBLE), x * 6 / 4, y * 13 / 8,
+                           width * 6 / 4, height * 13 / 8, parent, reinterpret_cast<HMENU>(std::intptr_t{item.id}),
+                           module, nullptr);
 }
 
 } // namespace
@@ -146,10 +164,18 @@ BOOL GetOpenFileNameA(OPENFILENAMEA* request) {
 }
 
 HWND CreateDialogParamA(HINSTANCE module, LPCSTR name, HWND parent, DLGPROC procedure, LPARAM parameter) {
-    if (!FindResourceExA(module, RT_DIALOG, name, kEnglish)) return nullptr;
-    const HWND owner = IsWindow(parent) ? parent : nullptr;
-    const HWND dialog = CreateWindowExA(0, "#32770", name, WS_VISIBLE, 0, 0, 400, 300, owner, nullptr, module, nullptr);
-    SetWindowLongA(dialog, GWL_WNDPROC, reinterpret_cast<intptr_t>(procedure));
+    const auto* const form =
+        reinterpret_cast<const platform::DialogTemplate*>(FindResourceExA(module, RT_DIALOG, name, kEnglish));
+    if (!form) return nullptr;
+    const HWND dialog = CreateInUnits({"#32770", 0, form->caption, {0, 0, form->size.cx, form->size.cy}}, 0,
+                                      IsWindow(parent) ? parent : nullptr, module);
+    for (const platform::DialogItem& item : form->items) {
+        if (CreateInUnits(item, WS_CHILD, dialog, module)) continue;
+        DestroyWindow(dialog); // its class is not registered
+        return nullptr;
+    }
+    SetPropA(dialog, kProcedure, reinterpret_cast<HANDLE>(procedure));
+    SetWindowLongA(dialog, GWL_WNDPROC, reinterpret_cast<intptr_t>(DialogWindowProcedure));
     SendMessageA(dialog, WM_INITDIALOG, 0, parameter);
     return dialog;
 }
@@ -170,6 +196,7 @@ int DialogBoxParamA(HINSTANCE module, LPCSTR name, HWND parent, DLGPROC procedur
 }
 
 BOOL EndDialog(HWND dialog, int result) {
+    ShowWindow(dialog, SW_HIDE);
     SetPropA(dialog, kResult, reinterpret_cast<HANDLE>(static_cast<std::intptr_t>(result)));
     return SetPropA(dialog, kEnded, dialog);
 }
@@ -177,6 +204,23 @@ BOOL EndDialog(HWND dialog, int result) {
 HMENU CreatePopupMenu() {
     const std::lock_guard guard(ThePerson().lock);
     return ThePerson().menus.emplace_back(std::make_unique<Menu>())->Handle();
+}
+
+HMENU GetSystemMenu(HWND window, BOOL) {
+    if (IsWindow(window) && !GetPropA(window, kSystemMenu)) {
+        const HMENU menu = CreatePopupMenu();
+        char text[] = "Close";
+        const MENUITEMINFOA close{.wID = SC_CLOSE, .dwTypeData = text};
+        InsertMenuItemA(menu, 0, TRUE, &close);
+        SetPropA(window, kSystemMenu, menu);
+    }
+    return static_cast<HMENU>(GetPropA(window, kSystemMenu));
+}
+
+BOOL DeleteMenu(HMENU handle, UINT command, UINT) {
+    const std::lock_guard guard(ThePerson().lock);
+    Menu* const menu = ThePerson().Find(handle);
+    return menu && std::erase_if(menu->items, [=](const MenuItem& item) { return item.id == command; }) > 0;
 }
 
 BOOL InsertMenuItemA(HMENU handle, UINT item, BOOL byPosition, const MENUITEMINFOA* info) {

@@ -184,3 +184,11 @@ BOOL BitBlt(HDC, int x, int y, int width, int height, HDC, int fromX, int fromY,
     Record("BitBlt", x, y, width, height, fromX, fromY);
     return TRUE;
 }
+
+// Recorded with the rows of its mask, in which a set bit lets the ground show.
+HICON CreateIcon(HINSTANCE, int width, int height, BYTE, BYTE, const BYTE* mask, const BYTE*) {
+    Canvas& canvas = TheCanvas();
+    const std::lock_guard guard(canvas.lock);
+    canvas.calls.push_back({"CreateIcon", {mask, mask + (width + 15) / 16 * 2 * height}});
+    return canvas.NextHandle<HICON>();
+}

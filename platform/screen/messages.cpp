@@ -16,10 +16,13 @@ struct Queue {
 };
 
 struct Timer {
+    HWND window; // null: the thread's own
     UINT id;
     DWORD thread;
     std::int64_t due, period;
-    TIMERPROC procedure;
+    TIMERPROC procedure; // null: its window gets a message
+
+    bool Is(HWND owner, UINT number) const { return window == owner && id == number; }
 };
 
 // Both are guarded by the lock of the waits.
@@ -92,9 +95,14 @@ void RunDueTimers() {
         const auto isSet = [&] {
             const auto guard = LockWaits();
             return std::any_of(AllLoops().timers.begin(), AllLoops().timers.end(),
-                               [&](const Timer& each) { return each.id == timer.id; });
+                               [&](const Timer& each) { return each.Is(timer.window, timer.id); });
         };
-        if (isSet()) timer.procedure(nullptr, WM_TIMER, timer.id, GetTickCount());
+        if (timer.window && !IsWindow(timer.window)) KillTimer(timer.window, timer.id);
+        if (!isSet()) continue;
+        if (timer.procedure)
+            timer.procedure(timer.window, WM_TIMER, timer.id, GetTickCount());
+        else
+            SendMessageA(timer.window, WM_TIMER, timer.id, 0);
     }
 }
 
@@ -140,18 +148,21 @@ void PostQuitMessage(int code) {
     OwnQueue().quit = code;
 }
 
-UINT SetTimer(HWND, UINT, UINT milliseconds, TIMERPROC procedure) {
+// A window names its timers itself, and setting one again starts it anew.
+UINT SetTimer(HWND window, UINT id, UINT milliseconds, TIMERPROC procedure) {
     const auto guard = platform::LockWaits();
     EndLoopWithThread();
     Loops& loops = AllLoops();
+    if (!window) id = ++loops.lastTimer;
+    std::erase_if(loops.timers, [=](const Timer& timer) { return timer.Is(window, id); });
     const std::int64_t period = std::max(milliseconds, 10u) * std::int64_t{1000};
-    loops.timers.push_back({++loops.lastTimer, GetCurrentThreadId(), platform::Now() + period, period, procedure});
-    return loops.lastTimer;
+    loops.timers.push_back({window, id, GetCurrentThreadId(), platform::Now() + period, period, procedure});
+    return std::max(id, 1u);
 }
 
-BOOL KillTimer(HWND, UINT id) {
+BOOL KillTimer(HWND window, UINT id) {
     const auto guard = platform::LockWaits();
-    if (std::erase_if(AllLoops().timers, [=](const Timer& timer) { return timer.id == id; })) return TRUE;
+    if (std::erase_if(AllLoops().timers, [=](const Timer& timer) { return timer.Is(window, id); })) return TRUE;
     SetLastError(ERROR_INVALID_PARAMETER);
     return FALSE;
 }

@@ -1,45 +1,25 @@
 // Windows without a screen: they keep what was set, and their procedures run.
-#include "platform/windows.h"
 #include "platform/module_exports.h"
 #include "platform/reset.h"
+#include "platform/screen/window.h"
 #include "platform/testing.h"
 
 #include <algorithm>
-#include <map>
 #include <memory>
-#include <mutex>
 #include <utility>
 
 namespace {
 
-struct Window {
-    std::string type, text;
-    HWND parent = nullptr;
-    int id = 0;
-    RECT area{}; // on the screen
-    DWORD style = 0;
-    bool enabled = true, visible = false;
-    HINSTANCE instance = nullptr;
-    WNDPROC procedure = nullptr;
-    std::size_t textLimit = 30'000;
-    std::map<std::string, HANDLE> properties;
+using platform::Window;
+using platform::With;
 
-    HWND Handle() { return reinterpret_cast<HWND>(this); }
-};
-
-// The lock is never held while a window's procedure runs.
 struct Windows {
     std::recursive_mutex lock;
     std::vector<std::unique_ptr<Window>> all; // in their order on the screen
+    std::uintptr_t lastHandle = 0x7000'0000;
     HWND focus = nullptr;
     std::string debugOutput;
-
-    Window* Find(HWND handle) {
-        for (const auto& window : all)
-            if (window->Handle() == handle) return window.get();
-        SetLastError(ERROR_INVALID_WINDOW_HANDLE);
-        return nullptr;
-    }
+    std::vector<platform::HelpCall> helpCalls;
 };
 
 Windows& TheWindows() {
@@ -47,29 +27,21 @@ Windows& TheWindows() {
     return windows;
 }
 
-// Answers `missing` when there is no such window.
-template <class Result, class Action> Result With(HWND handle, Result missing, Action action) {
+template <class Predicate> std::vector<HWND> WindowsThat(Predicate fits) {
     const std::lock_guard guard(TheWindows().lock);
-    Window* const window = TheWindows().Find(handle);
-    return window ? static_cast<Result>(action(*window)) : missing;
-}
-
-// An edit field's caret stands at the end of its text.
-LRESULT DefaultProcedure(HWND handle, UINT message, WPARAM w, LPARAM l) {
-    return With(handle, LRESULT{0}, [&](Window& window) {
-        if (message == EM_LIMITTEXT) window.textLimit = w;
-        if (message == EM_REPLACESEL)
-            window.text = (window.text + reinterpret_cast<LPCSTR>(l)).substr(0, window.textLimit);
-        return 0;
-    });
-}
-
-std::vector<HWND> Children(HWND parent) {
-    const std::lock_guard guard(TheWindows().lock);
-    std::vector<HWND> children;
+    std::vector<HWND> found;
     for (const auto& window : TheWindows().all)
-        if (window->parent == parent) children.push_back(window->Handle());
-    return children;
+        if (fits(*window)) found.push_back(window->handle);
+    return found;
+}
+
+// Of null: the windows that lie on the screen by themselves
+std::vector<HWND> Children(HWND parent) {
+    return WindowsThat([=](const Window& each) { return (each.IsChild() ? each.parent : nullptr) == parent; });
+}
+
+HWND Container(HWND handle) {
+    return With(handle, HWND{}, [](const Window& window) { return window.IsChild() ? window.parent : nullptr; });
 }
 
 POINT Origin(HWND handle) {
@@ -80,20 +52,39 @@ POINT Origin(HWND handle) {
 
 namespace platform {
 
+std::unique_lock<std::recursive_mutex> LockWindows() { return std::unique_lock(TheWindows().lock); }
+
+Window* WindowOf(HWND handle) {
+    for (const auto& window : TheWindows().all)
+        if (window->handle == handle) return window.get();
+    SetLastError(ERROR_INVALID_WINDOW_HANDLE);
+    return nullptr;
+}
+
 void ResetWindows() {
     Windows& windows = TheWindows();
     const std::lock_guard guard(windows.lock);
     windows.all.clear();
     windows.focus = nullptr;
     windows.debugOutput.clear();
+    windows.helpCalls.clear();
 }
 
 HWND AddWindow(HWND parent, int id, const std::string& text, RECT area, WNDPROC procedure) {
-    const HWND window = CreateWindowExA(0, "STATIC", text.c_str(), WS_VISIBLE | (parent ? WS_CHILD : 0), area.left,
+    const HWND window = CreateWindowExA(0, WC_STATICA, text.c_str(), WS_VISIBLE | (parent ? WS_CHILD : 0), area.left,
                                         area.top, area.right - area.left, area.bottom - area.top, parent,
                                         reinterpret_cast<HMENU>(id), DriverModule(), nullptr);
     if (procedure) SetWindowLongA(window, GWL_WNDPROC, reinterpret_cast<intptr_t>(procedure));
     return window;
+}
+
+WindowOrigins Origins(HWND window) {
+    return With(window, WindowOrigins{}, [](const Window& w) { return WindowOrigins{w.type, w.firstText}; });
+}
+
+std::vector<HelpCall> HelpCalls() {
+    const std::lock_guard guard(TheWindows().lock);
+    return TheWindows().helpCalls;
 }
 
 std::string DebugOutput() {
@@ -106,10 +97,12 @@ std::string DebugOutput() {
 HWND CreateWindowExA(DWORD, LPCSTR type, LPCSTR text, DWORD style, int x, int y, int width, int height, HWND parent,
                      HMENU menuOrId, HINSTANCE instance, void*) {
     if (parent && !IsWindow(parent)) return nullptr;
+    const WNDPROC procedure = platform::ProcedureOfClass(type);
+    if (!procedure && style & WS_CHILD) return nullptr; // any other may be the window of another program
     const POINT origin = style & WS_CHILD ? Origin(parent) : POINT{};
     auto window = std::make_unique<Window>();
     window->type = type;
-    window->text = text ? text : "";
+    window->text = window->firstText = text ? text : "";
     window->parent = parent;
     window->id = static_cast<int>(reinterpret_cast<std::intptr_t>(menuOrId));
     window->area = {origin.x + x, origin.y + y, origin.x + x + width, origin.y + y + height};
@@ -117,19 +110,26 @@ HWND CreateWindowExA(DWORD, LPCSTR type, LPCSTR text, DWORD style, int x, int y,
     window->enabled = !(style & WS_DISABLED);
     window->visible = style & WS_VISIBLE;
     window->instance = instance;
-    window->procedure = DefaultProcedure;
-    const std::lock_guard guard(TheWindows().lock);
-    return TheWindows().all.emplace_back(std::move(window))->Handle();
+    window->procedure = procedure;
+
+    Windows& windows = TheWindows();
+    const std::lock_guard guard(windows.lock);
+    const HWND handle = window->handle = reinterpret_cast<HWND>(windows.lastHandle += 2);
+    windows.all.insert(style & WS_CHILD ? windows.all.end() : windows.all.begin(), std::move(window)); // in front
+    return handle;
 }
 
+// The windows that it owns go first, its children last.
 BOOL DestroyWindow(HWND handle) {
-    if (!IsWindow(handle)) return FALSE;
+    if (With(handle, true, [](Window& w) { return std::exchange(w.ending, true); })) return FALSE;
+    for (const HWND owned : WindowsThat([=](const Window& each) { return each.parent == handle && !each.IsChild(); }))
+        DestroyWindow(owned);
     SendMessageA(handle, WM_DESTROY, 0, 0);
     for (const HWND child : Children(handle)) DestroyWindow(child);
     Windows& windows = TheWindows();
     const std::lock_guard guard(windows.lock);
     if (windows.focus == handle) windows.focus = nullptr;
-    std::erase_if(windows.all, [=](const auto& window) { return window->Handle() == handle; });
+    std::erase_if(windows.all, [=](const auto& window) { return window->handle == handle; });
     return TRUE;
 }
 
@@ -138,19 +138,28 @@ BOOL IsWindow(HWND window) {
 }
 
 BOOL IsWindowVisible(HWND window) {
-    return With(window, FALSE, [](Window& w) { return w.visible && (!w.parent || IsWindowVisible(w.parent)); });
+    return With(window, FALSE, [](Window& w) { return w.visible && (!w.IsChild() || IsWindowVisible(w.parent)); });
 }
 
 // No window of this process is ever in front.
 HWND GetActiveWindow() { return nullptr; }
 HWND GetForegroundWindow() { return nullptr; }
-BOOL SetForegroundWindow(HWND) { return TRUE; }
+BOOL SetForegroundWindow(HWND window) {
+    const std::lock_guard guard(TheWindows().lock);
+    auto& all = TheWindows().all;
+    const auto found = std::ranges::find(all, window, &Window::handle);
+    if (found == all.end()) return FALSE;
+    if (!(*found)->IsChild()) std::rotate(all.begin(), found, found + 1);
+    return TRUE;
+}
+DWORD GetWindowThreadProcessId(HWND window, DWORD*) { return IsWindow(window) ? GetCurrentThreadId() : 0; }
+BOOL AttachThreadInput(DWORD thread, DWORD other, BOOL) { return other != 0 && other != thread; }
 
 HWND FindWindowA(LPCSTR type, LPCSTR text) {
     const std::lock_guard guard(TheWindows().lock);
     for (const auto& window : TheWindows().all)
         if (!window->parent && (!type || lstrcmpiA(window->type.c_str(), type) == 0) && (!text || window->text == text))
-            return window->Handle();
+            return window->handle;
     return nullptr;
 }
 
@@ -162,9 +171,14 @@ BOOL EnableWindow(HWND window, BOOL enable) {
     return With(window, FALSE, [=](Window& w) { return !std::exchange(w.enabled, enable != FALSE); });
 }
 
+BOOL IsWindowEnabled(HWND window) {
+    return With(window, FALSE, [](Window& w) { return w.enabled; });
+}
+
 HWND GetDlgItem(HWND dialog, int id) {
+    if (!dialog) return nullptr;
     for (const HWND child : Children(dialog))
-        if (dialog && GetWindowLongA(child, GWL_ID) == id) return child;
+        if (GetWindowLongA(child, GWL_ID) == id) return child;
     return nullptr;
 }
 
@@ -174,7 +188,7 @@ HWND GetParent(HWND window) {
 
 HWND GetWindow(HWND window, UINT which) {
     if (!IsWindow(window)) return nullptr;
-    const std::vector<HWND> group = Children(which == GW_CHILD ? window : GetParent(window));
+    const std::vector<HWND> group = Children(which == GW_CHILD ? window : Container(window));
     if (which == GW_CHILD) return group.empty() ? nullptr : group.front();
     const auto at = std::find(group.begin(), group.end(), window);
     if (which == GW_HWNDPREV) return at == group.begin() ? nullptr : *std::prev(at);
@@ -182,7 +196,15 @@ HWND GetWindow(HWND window, UINT which) {
 }
 
 BOOL SetWindowTextA(HWND window, LPCSTR text) {
-    return With(window, FALSE, [=](Window& w) { return w.text = text ? text : "", TRUE; });
+    return With(window, FALSE, [=](Window& w) {
+        w.text = text ? text : "";
+        w.edit = {.limit = w.edit.limit};
+        return TRUE;
+    });
+}
+
+int GetWindowTextLengthA(HWND window) {
+    return With(window, 0, [](Window& w) { return w.text.size(); });
 }
 
 int GetWindowTextA(HWND window, LPSTR text, int size) {
@@ -191,8 +213,11 @@ int GetWindowTextA(HWND window, LPSTR text, int size) {
 }
 
 HWND SetFocus(HWND window) {
-    const std::lock_guard guard(TheWindows().lock);
-    return std::exchange(TheWindows().focus, window);
+    auto lock = platform::LockWindows();
+    const HWND before = std::exchange(TheWindows().focus, window);
+    lock.unlock();
+    if (before && before != window) SendMessageA(before, WM_KILLFOCUS, reinterpret_cast<WPARAM>(window), 0);
+    return before;
 }
 
 HWND GetFocus() {
@@ -218,7 +243,7 @@ int MapWindowPoints(HWND from, HWND to, POINT* points, UINT count) {
 }
 
 BOOL SetWindowPos(HWND window, HWND, int x, int y, int width, int height, UINT flags) {
-    const POINT origin = GetParent(window) ? Origin(GetParent(window)) : POINT{};
+    const POINT origin = Origin(Container(window));
     return With(window, FALSE, [=](Window& w) {
         SIZE size{w.area.right - w.area.left, w.area.bottom - w.area.top};
         POINT corner{w.area.left, w.area.top};
@@ -313,7 +338,11 @@ BOOL SystemParametersInfoA(UINT action, UINT, void* value, UINT) {
     return TRUE;
 }
 
-BOOL WinHelpA(HWND, LPCSTR, UINT, DWORD) { return TRUE; }
+BOOL WinHelpA(HWND owner, LPCSTR file, UINT command, DWORD data) {
+    const std::lock_guard guard(TheWindows().lock);
+    TheWindows().helpCalls.push_back({owner, file ? file : "", command, data});
+    return TRUE;
+}
 
 void OutputDebugStringA(LPCSTR text) {
     const std::lock_guard guard(TheWindows().lock);

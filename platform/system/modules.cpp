@@ -19,6 +19,7 @@ constexpr char kDriverPath[] = "C:\\Windows\\pixtran\\TQ7730X.pxn";
 constexpr char kHostPath[] = "C:\\Program Files\\Host\\scan.exe";
 
 std::span<const platform::ModuleExport> g_driverExports;
+std::span<const platform::DialogTemplate> g_driverDialogs;
 std::span<const platform::ModuleString> g_driverStrings;
 
 // A loaded library keeps its handle, also when a test removes it.
@@ -88,6 +89,7 @@ namespace platform {
 
 HMODULE DriverModule() { return kDriver; }
 void RegisterExports(std::span<const ModuleExport> exports) { g_driverExports = exports; }
+void RegisterDialogs(std::span<const DialogTemplate> dialogs) { g_driverDialogs = dialogs; }
 void RegisterStrings(std::span<const ModuleString> strings) { g_driverStrings = strings; }
 
 bool RegisterLibrary(Library library) {
@@ -218,29 +220,10 @@ int LoadStringA(HINSTANCE module, UINT id, LPSTR text, int size) {
 }
 
 HRSRC FindResourceExA(HMODULE module, LPCSTR type, LPCSTR name, WORD) {
-    static constexpr const char* kDialogs[] = {"ABOUTDIALOG",
-                                               "ADDONCOUNTERDIALOG",
-                                               "ADDONDIALOG",
-                                               "ADDONTEXT_COUNTERDIALOG",
-                                               "AREADIALOG",
-                                               "BARCODEDIALOG",
-                                               "CONFIGUREDIALOG",
-                                               "EXTENDEDAREADIALOG",
-                                               "EXTENDEDBATCHSEPDIALOG",
-                                               "EXTENDEDDIALOG",
-                                               "EXTENDEDMOREDIALOG",
-                                               "FILTERDIALOG",
-                                               "FILTERDIALOGEX",
-                                               "MOREDIALOG",
-                                               "MOREDIALOGEX",
-                                               "OCRDIALOG",
-                                               "ORIENTATIONDIALOG",
-                                               "PAGESIZEDIALOG",
-                                               "PREFERENCEDIALOG",
-                                               "SETDIALOG"};
     if (module == kDriver && type == RT_DIALOG && reinterpret_cast<std::uintptr_t>(name) > 0xFFFF)
-        for (const char* const& dialog : kDialogs)
-            if (lstrcmpiA(dialog, name) == 0) return reinterpret_cast<HRSRC>(const_cast<const char**>(&dialog));
+        for (const platform::DialogTemplate& dialog : g_driverDialogs)
+            if (lstrcmpiA(dialog.name, name) == 0)
+                return reinterpret_cast<HRSRC>(const_cast<platform::DialogTemplate*>(&dialog));
     SetLastError(ERROR_RESOURCE_NAME_NOT_FOUND);
     return nullptr;
 }

@@ -1,91 +1,35 @@
-// The driver's dialogs. The module exports up to three functions for each: at its start, at OK, and after Cancel.
+// The dialogs that a host asks for, and what an open one means for the settings
 #include "KorClassLib/scoped_value.h"
 #include "KorClassLib/shared_library.h"
 #include "KorClassLib/throw_error.h"
 #include "platform/module_exports.h"
+#include "sdklib/controls/control_classes.h"
+#include "sdklib/controls/dialog_param.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
-#include "sdklib/driver_entry.h"
-#include "sdklib/localisation.h"
+#include "sdklib/setscan_ini.h"
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 
-namespace {
-constexpr char Param[] = "SDKDialogParamC";
-constexpr WORD English = 1033;
-
-using Handler = int (*)(SDKDriverBaseC*, HWND);
-
-Handler FindHandler(const std::string& name) { return FindFunction<Handler>(platform::DriverModule(), name.c_str()); }
-int CallHandler(const SDKDialogParamC& param, const char* event) {
-    const Handler handler = FindHandler("_" + param.name + "_" + event + "@8");
-    return handler ? handler(&param.driver, param.window) : 0;
-}
-
-// A model may have a template of its own.
-std::string TemplateName(const SDKDriverBaseC& driver, const std::string& dialog) {
-    const std::string ofModel = dialog + "_" + std::to_string(driver.m_nModelStringId);
-    return FindResourceExA(platform::DriverModule(), RT_DIALOG, ofModel.c_str(), English) ? ofModel : dialog;
-}
-
-void Open(SDKDialogParamC& param, HWND dialog) {
-    SetPropA(dialog, Param, &param);
-    param.window = dialog;
-    param.outerDialog = std::exchange(param.driver.m_hDialog, dialog);
-    CallHandler(param, "start");
-}
-void Close(SDKDialogParamC& param, int result) {
-    SDKDriverBaseC& driver = param.driver;
-    driver.m_hDialog = param.outerDialog;
-    if (param.isModal) {
-        EndDialog(param.window, result);
-        return;
-    }
-    const std::string name = param.name;
-    driver.m_pModelessDialog.reset(); // with its window
-    if (result == PixError::Cancelled) driver.CallDialogExitCancel(name);
-}
-} // namespace
-
-LRESULT SDKDialogFunc(HWND dialog, UINT message, WPARAM w, LPARAM l) {
-    auto* const param = message == WM_INITDIALOG ? reinterpret_cast<SDKDialogParamC*>(l)
-                                                 : static_cast<SDKDialogParamC*>(GetPropA(dialog, Param));
-    if (!param) return 0;
-    try {
-        if (message == WM_INITDIALOG)
-            Open(*param, dialog);
-        else if (message != WM_COMMAND)
-            return 0;
-        else if (w == IDCANCEL)
-            Close(*param, PixError::Cancelled);
-        else if (w == IDOK && CallHandler(*param, "exit") != PixError::Cancelled)
-            Close(*param, 0); // else it stays open
-    } catch (int code) {
-        Close(*param, code);
-    }
-    return 1;
+static std::shared_ptr<SDKDialogParamC> NewDialog(SDKDriverBaseC& driver, const std::string& name, int flags,
+                                                  bool modal) {
+    if (!driver.m_pControlClasses) driver.m_pControlClasses = std::make_unique<SDKControlClassesC>();
+    return std::make_shared<SDKDialogParamC>(driver, name, flags, modal);
 }
 
 int SDKDriverBaseC::DoModalDialog(HWND parent, const std::string& name, int flags) {
-    const LocaleContextGuard context(this);
-    m_dwDialogFlags = flags;
-    SDKDialogParamC param(*this, TemplateName(*this, name), true);
-    int result = DialogBoxParamA(platform::DriverModule(), param.name.c_str(), parent, SDKDialogFunc,
-                                 reinterpret_cast<LPARAM>(&param));
-    if (result == -1) result = PixError::Software;
-    if (result == PixError::Cancelled)
-        CallDialogExitCancel(param.name);
-    else
-        ShowPixError(this, result);
-    return result;
+    return NewDialog(*this, name, flags, true)->Run(parent);
 }
-void SDKDriverBaseC::DoModelessDialog(HWND parent, const std::string& name, int flags) {
-    const LocaleContextGuard context(this);
-    m_dwDialogFlags = flags;
-    m_pModelessDialog = std::make_unique<SDKDialogParamC>(*this, TemplateName(*this, name), false);
-    if (!CreateDialogParamA(platform::DriverModule(), m_pModelessDialog->name.c_str(), parent, SDKDialogFunc,
-                            reinterpret_cast<LPARAM>(m_pModelessDialog.get())))
-        ShowPixError(this, PixError::Software);
+int SDKDriverBaseC::DoModelessDialog(HWND parent, const std::string& name, int flags) {
+    if (m_pModelessDialog) m_pModelessDialog->Close(PixError::Cancelled); // a driver has one at a time
+    const auto dialog = m_pModelessDialog = NewDialog(*this, name, flags, false);
+    return dialog->Run(parent);
+}
+
+void SDKDriverBaseC::CallDialogExitCancel(const std::string& name) {
+    for (const std::string& function : {name + "_exitcancel", "_" + name + "_exitcancel@8"})
+        if (const auto handler = FindFunction<DialogFunction>(platform::DriverModule(), function.c_str()))
+            return void(handler(this, nullptr));
 }
 
 int SDKDriverBaseC::SetDialog(HWND parent, int flags) {
@@ -101,23 +45,41 @@ void SDKDriverBaseC::AreaDialog(HWND parent, int flags) {
     DoModalDialog(parent, "AREADIALOG", flags);
 }
 void SDKDriverBaseC::AboutDialog(HWND parent) { DoModalDialog(parent, "ABOUTDIALOG"); }
-int SDKDriverBaseC::ExtendedDialog(HWND parent, int flags) {
-    return DoModelessDialog(parent, "EXTENDEDDIALOG", flags), 0;
-}
-int SDKDriverBaseC::WiaDialog(HWND parent, int flags) { return DoModelessDialog(parent, "WIADIALOG", flags), 0; }
+int SDKDriverBaseC::ExtendedDialog(HWND parent, int flags) { return DoModelessDialog(parent, "EXTENDEDDIALOG", flags); }
+int SDKDriverBaseC::WiaDialog(HWND parent, int flags) { return DoModelessDialog(parent, "WIADIALOG", flags); }
 
-// The scanner that the user leaves selected is configured, also when it was selected at the start.
+// The scanner that the user leaves selected is configured, also when it was selected at the start. Each one that he
+// selects on the way is written to setscan.ini at once, which Cancel must undo.
 int SDKDriverBaseC::ConfigureDialog(HWND parent) {
     SDKDebugPrint(MessageLog, "ConfigureDialog\n");
     m_DeviceList = {.built = false, .useConfigured = false};
-    const int result = DoModalDialog(parent, "CONFIGUREDIALOG", 32);
-    SDKTagBaseC* const connection = FindTagNE(TagId::Config_1);
-    if (result == 0 && connection) connection->SetAscii(connection->GetAscii());
+    SDKTagBaseC* const scanner = FindTagNE(TagId::Config_1);
+    const std::string chosen = scanner ? scanner->StoredText() : "";
+    const std::string model = ReadSetscanText(*this, "Model"), connection = ReadSetscanText(*this, "Connection");
+
+    const int result = DoModalDialog(parent, "CONFIGUREDIALOG", DialogFlag::SetupOnly);
+    if (!scanner) return result;
+    if (result == 0) {
+        scanner->SetAscii(scanner->GetAscii());
+    } else if (scanner->StoredText() != chosen) {
+        scanner->StoreText(chosen);
+        WriteSetscanText(*this, "Model", model);
+        WriteSetscanText(*this, "Connection", connection);
+    }
     return result;
 }
 
-void SDKDriverBaseC::CallDialogExitCancel(const std::string& name) {
-    Handler handler = FindHandler(name + "_exitcancel");
-    if (!handler) handler = FindHandler("_" + name + "_exitcancel@8");
-    if (handler) handler(this, nullptr);
+// ---- What the settings see ----
+
+DialogLimits SDKDriverBaseC::GetDialogLimits() const {
+    if (IsSessionThread()) return m_ScanDialogLimits;
+    return {.isOpen = m_hDialog != nullptr, .isModal = m_bInDialog, .flags = m_dwDialogFlags};
+}
+bool SDKDriverBaseC::IsSetupOnlyDialog() const { return GetDialogLimits().Asks(DialogFlag::SetupOnly); }
+bool SDKDriverBaseC::TestDialogFlag1() const { return GetDialogLimits().ModalAsks(DialogFlag::BiLevelOnly); }
+bool SDKDriverBaseC::TestDialogFlag10() const { return GetDialogLimits().ModalAsks(DialogFlag::StandardFormats); }
+bool SDKDriverBaseC::TestModeLimitOrDialogFlag40() const {
+    if (m_pModeLimitTag && (m_pModeLimitTag->GetLong(0) & m_dwImageTypeMask)) return false;
+    const DialogLimits dialog = GetDialogLimits();
+    return !dialog.isModal || dialog.ModalAsks(DialogFlag::Palettes);
 }

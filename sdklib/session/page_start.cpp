@@ -87,6 +87,7 @@ void LaunchScan(SDKDriverBaseC& driver, bool startedByPage) {
 
 void SDKDriverBaseC::CopyTagsForScan() {
     for (const TagRegistryEntry& entry : m_Tags) entry.tag->CopyForScan();
+    m_ScanDialogLimits = GetDialogLimits();
 }
 void SDKDriverBaseC::FreeTagScanCopies() {
     for (const TagRegistryEntry& entry : m_Tags) entry.tag->FreeScanCopy();

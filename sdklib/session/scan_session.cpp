@@ -49,10 +49,13 @@ void FilterThread(SDKDriverBaseC& driver) {
     }
 }
 
+thread_local bool t_bSessionThread = false;
+
 using ThreadBody = void (*)(SDKDriverBaseC&);
 
 template <ThreadBody Body> void StartThread(HANDLE& thread, SDKDriverBaseC& driver) {
     const auto start = [](void* argument) -> unsigned {
+        t_bSessionThread = true;
         Body(*static_cast<SDKDriverBaseC*>(argument));
         return 0;
     };
@@ -65,6 +68,8 @@ void CloseAndForget(HANDLE& handle) {
     handle = nullptr;
 }
 } // namespace
+
+bool ScanSession::IsSessionThread() { return t_bSessionThread; }
 
 // Each stage reads what the one before it writes.
 void ScanSession::ConnectQueues(bool hasFilterChain) {

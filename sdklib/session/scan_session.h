@@ -53,6 +53,8 @@ struct ScanSession {
     // As the host sees it: the thread of a scan that it has read to the end may still be on its way out.
     bool IsScanOpen() const { return m_bScanning && m_ScanState != ScanIdle; }
 
+    static bool IsSessionThread(); // this thread is the scan thread or a filter thread
+
     ScanSession() = default;
     ScanSession(const ScanSession&) = delete;
     ~ScanSession() {

@@ -41,9 +41,8 @@ TEST_F(Painting, AControlLivesAsLongAsItsWindow) {
     EXPECT_EQ(area.bottom, 11);
     SendMessageA(window, WM_PAINT, 0, 0);
     EXPECT_EQ(alive, 11);
-    SendMessageA(window, EM_REPLACESEL, 0, reinterpret_cast<LPARAM>("x")); // the static control's own work goes on
-    char text[4];
-    EXPECT_EQ(GetWindowTextA(window, text, sizeof text), 1);
+    SendMessageA(window, STM_SETICON, 0x77, 0); // the static control's own work goes on
+    EXPECT_EQ(SendMessageA(window, STM_GETICON, 0, 0), 0x77);
     DestroyWindow(dialog);
     EXPECT_EQ(alive, 10);
     EXPECT_EQ(CPaintStatic::Find(window), nullptr);

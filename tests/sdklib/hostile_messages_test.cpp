@@ -4,7 +4,7 @@
 
 TEST(HostileMessages, EachGetsAnAnswerOrAnErrorCode) {
     platform::Reset();
-    platform::RegisterStrings(ModuleStrings());
+    RegisterTestModule();
     HostileHost host(20'011, {}, [](SDKDriverBaseC& newDriver) {
         auto& driver = dynamic_cast<TestDriver&>(newDriver);
         driver.AtStep([&driver, sheets = 0](const std::string& step) mutable { // the feeder runs empty now and then

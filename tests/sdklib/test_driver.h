@@ -186,6 +186,8 @@ private:
     std::vector<std::string> m_Steps;
 };
 
+void RegisterTestModule(); // its strings, and an empty dialog for each that the framework opens
+
 // A host with a driver that was made, and started, through the module's entry
 struct TestHost {
     enum Start : bool { Later, AtOnce };
@@ -199,7 +201,7 @@ struct TestHost {
     template <class Number> int Send(Number message, intptr_t parameter1, const void* parameter2) {
         return linked.Ask(Message(message), parameter1, parameter2);
     }
-    FreshMachine machine{[] { platform::RegisterStrings(ModuleStrings()); }};
+    FreshMachine machine{RegisterTestModule};
     LinkedDriver linked;
     InstanceRecord* record = linked.Record();
     TestDriver* driver = dynamic_cast<TestDriver*>(record->driver);

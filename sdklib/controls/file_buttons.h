@@ -1,0 +1,13 @@
+// Exported for buttons that load a gamma table or a dither pattern from a file which the user picks.
+// Each answers 0, also when he cancels; a file that cannot be read throws.
+#pragma once
+#include "platform/windows.h"
+
+class SDKDriverBaseC;
+
+int SDKGammaMonoReadFunc(SDKDriverBaseC* driver, HWND owner);
+int SDKGammaRedReadFunc(SDKDriverBaseC* driver, HWND owner);
+int SDKGammaGreenReadFunc(SDKDriverBaseC* driver, HWND owner);
+int SDKGammaBlueReadFunc(SDKDriverBaseC* driver, HWND owner);
+int SDKDitherAReadFunc(SDKDriverBaseC* driver, HWND owner);
+int SDKDitherBReadFunc(SDKDriverBaseC* driver, HWND owner);
