@@ -88,6 +88,7 @@ constexpr Message Messages[] = {
 };
 // What a good host sends for a page
 constexpr int Road[] = {0x511, 0x604, 0x512, 0x513, 0x603, 0x602, 0x602, 0x602, 0x533, 0x532, 0x531};
+constexpr bool IsErrorCode(int code) { return code <= -4400 && code > -5000; } // of the interface
 } // namespace hostile
 
 // Sends them in an order that its seed fixes.
@@ -119,7 +120,7 @@ public:
             const intptr_t parameter1 = Make(message.first), parameter2 = Make(message.second);
             const int result = Call(number, parameter1, parameter2);
             const int code = result >> 16 == -1 ? result : result >> 16;
-            if (result >= 0 || (code <= -4400 && code > -5000)) continue;
+            if (result >= 0 || hostile::IsErrorCode(code)) continue;
             char text[80];
             std::snprintf(text, sizeof text, "%x (%zx, %zx) -> %x", number, parameter1, parameter2, result);
             wrong.push_back(text);

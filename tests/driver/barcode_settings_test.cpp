@@ -33,6 +33,7 @@ TEST_F(BarcodeTest, AreChosenInOneList) {
         {"spare entries", [&] { d.BarTypeCount = 10, d.BarcodeEan8 = 0; }, {2, 3, 4, 12, 13, 15, 18, 0, 0}},
         {"shortened", [&] { d.BarTypeCount = 3; }, {1, 2, 3}},
         {"no such length", [&] { d.BarTypeCount = 15, d.BarTypeCount = 0; }, usual},
+        {"popped", [&] { types.SaveValue(), d.BarTypeCount = 1, types.RestoreValue(); }, usual},
         {"all again", [&] { d.BarTypeCount = 1, d.BarType.SetLong(0, 23); }, usual},
     };
     for (const auto& [what, change, expected] : cases) {
@@ -101,6 +102,8 @@ TEST_F(BarcodeTest, AreDescribedForTheLibrary) {
     d.BarSearchOrientationEx = 2;
     EXPECT_EQ(d.BarSearchOrientation.Stored(), Codes{2});
     EXPECT_EQ(d.BuildBarcodeInfo()->dwOrientation, 2u);
+    d.BarSearchOrientation.SetLength(0);
+    EXPECT_EQ(d.BuildBarcodeInfo()->dwOrientation, 0u);
     d.BarcodeEnable = 0;
     EXPECT_FALSE(d.BuildBarcodeInfo());
 }

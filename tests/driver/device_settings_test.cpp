@@ -48,6 +48,7 @@ TEST_F(DeviceSettingsTest, TheScanTypeStandsForPlaceAndSides) {
     EXPECT_EQ(+d.ScanType, 3);
     d.m_bScanTypeLocked = true;
     d.ScanType = 4;
+    d.ScanType.SetDefault();
     EXPECT_EQ(+d.ScanType, 3);
 }
 

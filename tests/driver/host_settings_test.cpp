@@ -1,4 +1,5 @@
 // What the host program needs beyond a scan's own settings
+#include "KorClassLib/scoped_value.h"
 #include "tests/driver/settings_fixture.h"
 #include "tests/thrown_code.h"
 
@@ -174,6 +175,17 @@ TEST_F(HostSettingsTest, OnlyListsMayBeEmpty) {
     EXPECT_EQ(+d.Units, 1);
     EXPECT_EQ(empty(d.BarType.GetTagId()), 0);
     EXPECT_EQ(d.BarType.GetLength(), 0);
+    int length = 0;
+    EXPECT_EQ(host.Send(Message::GetLengthDefault, "BarType", &length), 0);
+    EXPECT_EQ(length, 8) << "also while no barcodes are read";
+}
+
+TEST_F(HostSettingsTest, ADisabledResolutionOffersWhatItReads) {
+    d.XResolution = 200;
+    d.DisableTags = 2;
+    const ScopedValue open(d.m_hDialog, platform::AddWindow(nullptr, 1));
+    ASSERT_FALSE(d.XResolution.IsEnabled());
+    for (ResolutionC* axis : {&d.XResolution, &d.YResolution}) EXPECT_EQ(axis->GetChoice().GetRational(0), 200);
 }
 
 TEST_F(HostSettingsTest, WindowListNamesWhatEachWindowHasForItself) {

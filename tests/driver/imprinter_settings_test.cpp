@@ -104,6 +104,15 @@ TEST_F(ImprinterTest, CountsFromTheStartThatIsSetOrComesBack) {
     EXPECT_EQ(d.GetImprinterFormat(), "[077]");
 }
 
+// These numbers also name the step and the ends of a range.
+TEST_F(ImprinterTest, LargeCountersReadAsThemselves) {
+    d.EndorserEnable = 1;
+    for (const int start : {65533, 65534, 65535}) {
+        d.EndorserIncStart = start;
+        EXPECT_EQ(d.EndorserIncStart.GetValueAscii(0), std::to_string(start));
+    }
+}
+
 TEST_F(ImprinterTest, SettingsFollowThePrinterThatIsOn) {
     EXPECT_FALSE(d.EndorserIncReason.IsEnabled());
     EXPECT_EQ(+d.EndorserIncReason, 4);

@@ -72,8 +72,9 @@ TEST_F(PageSizeStoreTest, TellsTheRegistrysErrors) {
 TEST_F(PageSizeStoreTest, ASizeThatCannotBeSavedChangesNothing) {
     const StoredPageSize old{.name = "Mine", .width = 1, .length = 2, .custom = true, .index = 0};
     const auto fail = [&] {
-        platform::FailNextRegistryCall(platform::RegistryCall::Write, ERROR_DISK_FULL);
+        platform::FailRegistryCalls(platform::RegistryCall::Write, ERROR_DISK_FULL, 2);
         EXPECT_EQ(store.Save({.name = "Mine", .width = 3, .length = 4, .partner = "Yours"}), ERROR_DISK_FULL);
+        platform::FailRegistryCalls(platform::RegistryCall::Write, ERROR_SUCCESS);
     };
     fail();
     EXPECT_NE(Key("Mine").GetDword("Length", 0), 4u);

@@ -122,6 +122,39 @@ TEST_F(SettingsFileTest, TellsOneSideFromBoth) {
     EXPECT_EQ(+d.ScanType, 3);
 }
 
+TEST_F(SettingsFileTest, BringsTheUsersContrastBack) {
+    d.Contrast = 6;
+    Lines saved;
+    Save(d, saved);
+    d.Contrast = 7;
+    d.Gamma = 1; // no contrast can be set until the file switches it off
+    Restore(d, saved);
+    EXPECT_EQ(+d.ContrastUser, 6);
+}
+
+// While the file is read, the panel's thread waits.
+TEST_F(SettingsFileTest, TellsOfAMissingPreferenceAtItsEnd) {
+    const auto read = [&](auto, const char* key, auto, char* value, int size, auto) {
+        EXPECT_TRUE(platform::Boxes().empty()) << key;
+        return std::snprintf(value, size, "%s", key == std::string("UserPreference") ? "Deleted" : "");
+    };
+    d.TagRestoreFileEx(read, nullptr);
+    EXPECT_EQ(platform::Boxes().size(), 1u);
+    EXPECT_EQ(d.UserPreference.GetAscii(), "");
+}
+
+TEST_F(SettingsFileTest, LosesNoLineWhenTheDiskBecomesFull) {
+    d.XResolution = 600;
+    const Lines before = Values(d);
+    ASSERT_EQ(host.Send(Message::SaveFile), 0);
+    platform::FailFileCalls(platform::FileCall::Write, ERROR_DISK_FULL, 5);
+    EXPECT_EQ(host.Send(Message::SaveFile), PixError::CannotWrite);
+    d.XResolution = 100;
+    EXPECT_EQ(host.Send(Message::SaveFile), PixError::CannotWrite);
+    EXPECT_EQ(host.Send(Message::RestoreFile), 0);
+    ExpectValues(before);
+}
+
 TEST_F(SettingsFileTest, KeepsTextsReadable) {
     d.EndorserString = "say \"hi\" = 1";
     Lines saved;

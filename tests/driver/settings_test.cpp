@@ -104,8 +104,13 @@ TEST_F(SettingsTest, GammaFactorTakesTenths) {
         EXPECT_EQ(+d.GammaFactorLong, read) << tenths;
     }
     platform::SetDecimalSeparator(',');
-    for (const auto& [text, factor] :
-         {std::pair("1.25", Rational(13, 10)), {"1,2", {6, 5}}, {"much", {6, 5}}, {",5", {1, 2}}}) {
+    for (const auto& [text, factor] : {std::pair("1.25", Rational(13, 10)),
+                                       {"1,2", {6, 5}},
+                                       {"much", {6, 5}},
+                                       {"2cm", 2},
+                                       {"1/2", 1},
+                                       {"300000000", 5},
+                                       {",5", {1, 2}}}) {
         d.GammaFactor.SetValueAscii(text);
         EXPECT_EQ(d.GammaFactor.GetRational(0), factor) << text;
     }
@@ -314,6 +319,24 @@ TEST_F(UserPreferenceTest, StaysWhileNoSettingDiffers) {
     host.Send(Message::SetText, IdOf("EndorserString"), "<C0>"); // refused: nothing has changed
     EXPECT_EQ(d.UserPreference.GetAscii(), "Letters");
 }
+// Hosts set some settings for each batch.
+TEST_F(UserPreferenceTest, IsLeftByASetOrAPop) {
+    d.m_bTwainHost = true;
+    const struct {
+        LongTag& tag;
+        int value;
+        bool staysAtSet;
+    } cases[] = {{d.ScanAhead, 1, true}, {d.TwainScanMode, 1, true}, {d.DataOrientation, 3, true}, {d.Gamma, 0, false}};
+    for (const auto& [tag, value, staysAtSet] : cases) {
+        d.UserPreference.Select("Letters");
+        tag.SaveValue();
+        tag = value;
+        EXPECT_EQ(d.UserPreference.IsSelected(), staysAtSet) << tag.GetName();
+        d.UserPreference.Select("Letters");
+        tag.RestoreValue();
+        EXPECT_EQ(d.UserPreference.IsSelected(), !staysAtSet) << tag.GetName();
+    }
+}
 TEST_F(UserPreferenceTest, KeepsHowPagesLieWithoutRecognition) {
     d.KorScanOrientation = 3;
     d.RecognizeDirection = 1;
@@ -341,12 +364,13 @@ TEST_F(UserPreferenceTest, UnknownNameIsToldAndDeselected) {
 }
 TEST_F(UserPreferenceTest, SurvivesAFailedOverwrite) {
     Change();
-    platform::FailNextRegistryCall(platform::RegistryCall::Write, 112);
-    EXPECT_EQ(d.UserPreference.SavePreference("Letters"), 112);
+    platform::FailRegistryCalls(platform::RegistryCall::Write, ERROR_DISK_FULL, 20);
+    for (const char* name : {"Letters", "Invoices"}) EXPECT_EQ(d.UserPreference.SavePreference(name), ERROR_DISK_FULL);
+    EXPECT_EQ(d.UserPreference.GetChoice().GetCount(), 2) << "none, and the old one";
     d.UserPreference.SetAscii("Letters");
     ExpectLoaded();
 }
-TEST_F(UserPreferenceTest, DamagedListStaysWithinLimits) {
+TEST_F(UserPreferenceTest, DamagedValuesArePassedOver) {
     CRegistryKey key;
     ASSERT_EQ(key.Open(HKEY_CURRENT_USER,
                        "Software\\Orvik Electronics Inc.\\" + d.GetScannerKeyName() + "\\UserPreference\\Letters",
@@ -354,9 +378,15 @@ TEST_F(UserPreferenceTest, DamagedListStaysWithinLimits) {
               0);
     key.SetDword(0x7FFFFFFF, "GammaGrayFront.Length");
     key.DeleteValue("GammaRedFront");
+    for (const char* text : {"Units", "EndorserString"}) key.SetDword(0x30, text);
+    key.SetString("3", "BarType.Length");
+    d.Units = 2;
     d.UserPreference.SetAscii("Letters");
     EXPECT_EQ(d.GammaGrayFront.GetLength(), 256);
     EXPECT_EQ(d.GammaRedFront.GetLength(), 256);
+    EXPECT_EQ(+d.Units, 2);
+    EXPECT_EQ(d.EndorserString.GetAscii(), "");
+    EXPECT_EQ(d.BarType.GetLength(), 1);
 }
 TEST_F(UserPreferenceTest, StoreIsLimited) {
     EXPECT_TRUE(d.AddUserPreferenceEnabled.IsEnabled());

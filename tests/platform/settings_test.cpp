@@ -122,14 +122,17 @@ TEST_F(Registry, KeysAndValues) {
 TEST_F(Registry, ChangesOfAnotherProcessArriveWithTheNextChange) {
     using namespace std::string_view_literals;
     const HKEY key = Key("Software\\Maker");
+    Key("Software\\Maker\\Gone");
     const auto change = [&] {
-        std::exit(Set(key, "A \\ ] \xE4", "\r\n\0 [x]"sv) + Set(Key("Software\\Maker\\Sub"), "", ""));
+        std::exit(RegDeleteKeyA(key, "Gone") + Set(key, "A \\ ] \xE4", "\r\n\0 [x]"sv) +
+                  Set(Key("Software\\Maker\\Sub"), "", ""));
     };
     EXPECT_EXIT(change(), testing::ExitedWithCode(0), "");
     EXPECT_EQ(Set(key, "Own", "1"), 0);
     EXPECT_EQ(Get(key, "A \\ ] \xE4"), "\r\n\0 [x]"sv);
     EXPECT_EQ(Get(Key("Software\\Maker\\Sub"), ""), "");
     EXPECT_EQ(Get(key, "Own"), "1");
+    EXPECT_EQ(RegDeleteKeyA(key, "Gone"), ERROR_FILE_NOT_FOUND);
 }
 
 TEST_F(Registry, AFailedChangeDidNotHappen) {

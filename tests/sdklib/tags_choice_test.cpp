@@ -1,6 +1,7 @@
 #include "KorClassLib/throw_error.h"
 #include "sdklib/tags/choice.h"
 #include "tests/thrown_code.h"
+#include <climits>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -16,6 +17,7 @@ TEST(Choice, CountsAndNamesTheEntriesOfARange) {
         {"the last step does not reach the end", Range(0, 10, 3, 0), 4, 0, 3, 9, 3},
         {"without steps", Range(0, 1, 0, 0), 1201, 0, {1, 1200}, 1, 0},
         {"fractions", Range({-5, 2}, 0, {1, 2}, 0), 6, {-5, 2}, -2, 0, {1, 2}},
+        {"more entries than a count can tell", Range(0, INT_MAX, 1, 0), INT_MAX, 0, 1, INT_MAX, 1},
         {"empty", Range(3, 2, 1, 0), 0, 3, 4, 2, 1},
     };
     for (const auto& [what, choice, count, first, second, last, step] : cases) {
