@@ -10,6 +10,7 @@ constexpr size_t SmallestKept = 0x10000, MostKept = 0x2000000;
 
 class FreeBlocks {
 public:
+    FreeBlocks() { m_Blocks.reserve(MostKept / SmallestKept); } // giving a block back must not need memory
     ~FreeBlocks() { Clear(); }
     void Clear() {
         const std::lock_guard lock(m_Lock);

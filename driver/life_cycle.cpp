@@ -130,7 +130,7 @@ void SDK_DRIVERC::ReadModelLimits() {
 
 // Without the work on the image, these settings would spoil it, lose a side or end the scan.
 void SDK_DRIVERC::EnableImageSteps(bool available) {
-    m_bBarcodeReaderAvailable = m_bDeskewSupported = m_bSizeDetectionAvailable = m_bSeveralWindowsAvailable =
+    m_bBarcodeReaderAvailable = m_bSizeDetectionAvailable = m_bSeveralWindowsAvailable =
         m_BlankSkipSliceRange.supported = available;
 }
 

@@ -6,6 +6,7 @@ namespace TagId {
 enum : int {
     All = 0, // where one setting or all are meant
     PageSize = 1294,
+    TagAutoSize = 1403,
     EndorserString = 1411,
     EndorserIncStart = 1412,
     WindowCountBack = 1707,

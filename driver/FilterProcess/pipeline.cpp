@@ -30,13 +30,13 @@ constexpr Step PageSteps[] = {
     {nullptr,      "EdgeDebug"},
     {FLTMedian,    "GFltDebug"},
     {nullptr,      "AddonDebug"},
-    {nullptr,      "SizeDebug"},
-    {nullptr,      "MaskDebug"},
+    {FLTPageSize,  "SizeDebug"},
+    {FLTImageMask, "MaskDebug"},
     {nullptr,      "StrechDebug"},
     {FLTBinarize,  "BinDebug"},
     {FLTBinFilter, "FltDebug"},
     {nullptr,      "MirrorDebug"},
-    {nullptr,      "Rotate90"},
+    {FLTRotate90,  "Rotate90"},
 };
 // clang-format on
 

@@ -1,5 +1,6 @@
 // The first step and the last: the page is cut out of the scanned lines, and gets the width that the host was told
 #include "driver/FilterProcess/steps/steps.h"
+#include "KorClassLib/bit_lines.h"
 #include <algorithm>
 
 // With a page that still has to be found, later steps do it.
@@ -14,6 +15,8 @@ ImagePtr FLTRowWindow(ImagePtr image, FilterParameter& parameter, FilterContext&
     const int centred = std::max((sensor - parameter.ScanPageWidth) / 2, 0);
     const int left = std::clamp(centred + parameter.XPosition, 0, image->GetWidth());
     image->SetWidth(std::min(parameter.TrueWidth, image->GetWidth() - left));
+    if (image->GetBitsPerPixel() == 1 && left % 8 != 0) // packing drops whole bytes only
+        ShiftLineBits(image->GetBuffer(), left % 8, image->Sync(), image->GetHeight());
     image->PackLines(left);
     if (flags & FirstBlock) image->DeleteLines(0, parameter.YPosition);
     if (parameter.TrueLength < image->GetHeight()) image->SetHeight(parameter.TrueLength);

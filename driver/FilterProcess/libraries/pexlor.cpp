@@ -1,0 +1,17 @@
+#include "driver/FilterProcess/libraries/pexlor.h"
+
+int CPexlor::SetMode(const CImageInfo& page, bool straighten) {
+    QueryMode();
+    const int kind = page.GetBitsPerPixel() == 1 ? pexlor::BiLevel : pexlor::MultiLevel;
+    return m_lMode = pxl_modeset(straighten ? kind + pexlor::Straighten : kind);
+}
+
+int CPexlor::RemoveSlant(CImageInfo& destination, CImageInfo& source) {
+    constexpr int DeskewParameter = 50;
+    const bool hasPlanes = source.GetBitsPerPixel() == 24 && source.GetRGBOrder() == 1;
+    const int result =
+        pex_lor(source.GetBuffer(), destination.GetBuffer(), source.Sync(), source.GetWidth(), source.GetHeight(),
+                hasPlanes ? pexlor::DepthOfPlanes : source.GetBitsPerPixel(), DeskewParameter);
+    pxl_getinfo(&m_Info);
+    return result;
+}

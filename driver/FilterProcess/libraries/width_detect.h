@@ -1,0 +1,26 @@
+// Finds the rectangle in which the paper lies on the scanner's black ground
+#pragma once
+#include "driver/FilterProcess/libraries/filter_library.h"
+#include "platform/makers/korip_area.h"
+
+class CWidthDetect : public CDetectBase {
+public:
+    explicit CWidthDetect(bool byWidth = true) : m_pDetect(byWidth ? +DetectWidth : +DetectWaku) {}
+    int GetTagId() const override;
+
+    void SetDefaultArea(const ImageArea& area) { m_DefaultArea = area; } // for a width or height that is not found
+    void SetThresholds(int first, int second) { m_Record.thresholds[0] = first, m_Record.thresholds[1] = second; }
+    bool Detect(const IMAGEINFO& image); // with 1 bit, white is 0; false: nothing found
+
+    // What Detect has left
+    const ImageArea& GetArea() const { return m_Area; }
+    void Inflate(int dx, int dy);
+    void ClipTo(const ImageArea& bounds);
+
+private:
+    Import<korip::DetectWidth> DetectWidth{m_Library};
+    Import<korip::DetectWaku> DetectWaku{m_Library};
+    korip::AreaDetector* const m_pDetect;
+    korip::WidthRecord m_Record;
+    ImageArea m_Area, m_DefaultArea;
+};

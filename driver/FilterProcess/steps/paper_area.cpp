@@ -1,0 +1,67 @@
+// The two steps that look for the paper's rectangle: automatic size cuts away what is around it, border removal paints
+// that.
+#include "driver/FilterProcess/libraries/clip_image.h"
+#include "driver/FilterProcess/libraries/width_detect.h"
+#include "driver/FilterProcess/steps/page_size.h"
+#include "KorClassLib/millimetres.h"
+
+namespace {
+void EnsureResolution(CImageInfo& image, const FilterParameter& parameter) {
+    if (image.GetXResolution() == 0 || image.GetYResolution() == 0)
+        image.SetResolution(parameter.XRes.IntegerPart(), parameter.YRes.IntegerPart());
+}
+
+void AddMargin(CWidthDetect& paper, int millimetres, const CImageInfo& image) {
+    paper.Inflate(PixelsFromMillimetres(millimetres, image.GetXResolution()),
+                  PixelsFromMillimetres(millimetres, image.GetYResolution()));
+}
+
+ImageArea FindPageArea(const CImageInfo& image, const FilterParameter& parameter, const FilterContext& context) {
+    CWidthDetect paper;
+    paper.SetDefaultArea(
+        {0, parameter.UpperOffsetLine, image.GetWidth(), image.GetHeight() - parameter.GetTotalOffsetLines()});
+    paper.SetThresholds(context.preDetectThresholds.first, context.preDetectThresholds.second);
+    paper.Detect(*image.GetHeader());
+    const ImageArea found = paper.GetArea();
+    AddMargin(paper, parameter.BorderMode == BorderIsMargin ? parameter.BoderMaginMM : 0, image);
+    paper.ClipTo(image.GetArea());
+    const bool isEmpty = paper.GetArea().width <= 0 || paper.GetArea().height <= 0;
+    return isEmpty ? found : paper.GetArea(); // a negative margin may be larger than the paper
+}
+} // namespace
+
+ImagePtr FLTPreDetectPageSize(ImagePtr image, FilterParameter& parameter, FilterContext& context, int flags) {
+    if (!image || !IsWholePage(flags) || !parameter.Is(FilterState::AutoSize)) return image;
+    return NullOnFailure([&] {
+        EnsureResolution(*image, parameter);
+        const ImageArea area = FindPageArea(*image, parameter, context);
+        ImagePtr page = NewImageLike(*image, area.width, area.height);
+        CClipImage clip;
+        clip.SetOrigin(0, 0);
+        clip.SetRect(area);
+        clip.Process(*page, *image);
+        context.DumpImage(*page, "AutoSizeDebug");
+
+        parameter.XPosition += area.x;
+        parameter.YPosition += area.y;
+        parameter.AddScaleWidth = area.width;
+        parameter.AddScaleLength = area.height;
+        return page;
+    });
+}
+
+ImagePtr FLTImageMask(ImagePtr image, FilterParameter& parameter, FilterContext& context, int flags) {
+    if (!image || !IsWholePage(flags) || parameter.CropDetect == 0 || parameter.Is(FilterState::AutoSize)) return image;
+    return NullOnFailure([&] {
+        constexpr int InwardMillimetres = 2, White = 255;
+        EnsureResolution(*image, parameter);
+        CWidthDetect paper;
+        paper.SetDefaultArea({0, 0, image->GetWidth(), image->GetHeight()});
+        paper.Detect(*image->GetHeader());
+        AddMargin(paper, -context.GetSetting("Image Mask Inward [mm]", InwardMillimetres), *image);
+        image->FillOutside(paper.GetArea(),
+                           context.GetSetting(image->GetSpp() == 3 ? "Image Mask Red" : "Image Mask Gray", White),
+                           context.GetSetting("Image Mask Green", White), context.GetSetting("Image Mask Blue", White));
+        return std::move(image);
+    });
+}

@@ -1,0 +1,222 @@
+#include "platform/makers/paper_edges.h"
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <span>
+#include <vector>
+
+namespace platform {
+namespace {
+
+constexpr int ShortestRun = 8;        // of paper pixels; what is shorter is dust or noise
+constexpr double SlopeSpread = 0.005; // within which the slopes of one straight edge agree
+constexpr double EdgeSpread = 3;      // pixels, within which its points do
+
+// ---- The outline: where probes from the image's four borders meet paper
+
+struct EdgePoint {
+    double along = 0, across = 0; // for the left and right side y and x, for top and bottom x and y
+    bool onBorder = false;        // no ground before it: the paper goes on outside the image
+};
+
+struct Edge {
+    int turn = 0;    // the sign of its slope when the paper lies turned clockwise
+    int outward = 0; // the sign of the way from the paper to the ground
+    std::vector<EdgePoint> points;
+
+    // Where a point lies on the axis at right angles to the edge
+    double Offset(const EdgePoint& point, double slope) const { return point.across - turn * slope * point.along; }
+};
+
+enum EdgeName { Left, Right, Top, Bottom };
+using Outline = std::array<Edge, 4>;
+
+// Looks at a run from its far end, so that most of the ground is skipped.
+std::optional<int> FirstRun(int count, auto isPaper) {
+    for (int start = 0; start + ShortestRun <= count;) {
+        int at = start + ShortestRun - 1;
+        while (at >= start && isPaper(at)) --at;
+        if (at < start) return start;
+        start = at + 1;
+    }
+    return {};
+}
+
+void Probe(Edge& near, Edge& far, int line, int count, auto isPaper) {
+    const std::optional<int> before = FirstRun(count, isPaper);
+    if (!before) return;
+    const int behind = FirstRun(count, [&](int at) { return isPaper(count - 1 - at); }).value_or(0);
+    near.points.push_back({line + 0.5, double(*before), *before == 0});
+    far.points.push_back({line + 0.5, double(count - behind), behind == 0});
+}
+
+std::optional<Outline> FindOutline(const Raster& image) {
+    constexpr int FewestProbes = 128, WidestGap = 16;
+    const int gap = std::clamp(std::min(image.width, image.height) / FewestProbes, 1, WidestGap);
+    Outline outline{{{-1, -1}, {-1, 1}, {1, -1}, {1, 1}}};
+    for (int y = gap / 2; y < image.height; y += gap)
+        Probe(outline[Left], outline[Right], y, image.width, [&](int x) { return image.IsPaper(x, y); });
+    for (int x = gap / 2; x < image.width; x += gap)
+        Probe(outline[Top], outline[Bottom], x, image.height, [&](int y) { return image.IsPaper(x, y); });
+    if (outline[Left].points.empty() || outline[Top].points.empty()) return {};
+    return outline;
+}
+
+// ---- The edges
+
+// The outer tenth of the points: specks lie further out, and cut corners and dark print further in.
+double EdgeOffset(const Edge& edge, double slope) {
+    std::vector<double> offsets;
+    for (const EdgePoint& point : edge.points) offsets.push_back(edge.outward * edge.Offset(point, slope));
+    const auto tenth = offsets.begin() + std::ssize(offsets) / 10;
+    std::ranges::nth_element(offsets, tenth, std::greater());
+    const double stairs = slope != 0 ? 0.5 : 0; // by which the pixels of a slanted edge stand out
+    return edge.outward * (*tenth - stairs);
+}
+
+// The outermost point on a smooth stretch of the side. Specks and streaks on the ground are too short for one.
+int Outermost(const Edge& edge) {
+    const std::vector<EdgePoint>& points = edge.points;
+    const size_t shortest = std::max<size_t>(points.size() / 24, 3);
+    double outermost = edge.outward * EdgeOffset(edge, 0);
+    for (size_t first = 0, last = 2; last < points.size(); ++last) {
+        const EdgePoint &a = points[last - 2], &b = points[last - 1], &c = points[last];
+        if (a.along + c.along != 2 * b.along || std::abs(a.across + c.across - 2 * b.across) > EdgeSpread)
+            first = last - 1;
+        else if (last - first + 1 >= shortest)
+            outermost =
+                std::max({outermost, edge.outward * points[last + 1 - shortest].across, edge.outward * c.across});
+    }
+    return edge.outward * int(outermost);
+}
+
+// ---- The angle
+
+struct Vote {
+    double value = 0;
+    int voter = 0;
+};
+
+// The largest group whose values differ by no more than the spread. Sorts the votes.
+std::span<const Vote> DensestGroup(std::vector<Vote>& votes, double spread) {
+    std::ranges::sort(votes, {}, &Vote::value);
+    std::span<const Vote> densest;
+    for (auto first = votes.begin(), end = first; first != votes.end(); ++first) {
+        while (end != votes.end() && end->value - first->value <= spread) ++end;
+        if (end - first > std::ssize(densest)) densest = {first, end};
+    }
+    return densest;
+}
+
+double Mean(std::span<const Vote> votes) {
+    double sum = 0;
+    for (const Vote& vote : votes) sum += vote.value;
+    return sum / double(votes.size());
+}
+
+int CountEdges(std::span<const Vote> votes) {
+    std::array<bool, std::tuple_size_v<Outline>> voted{};
+    for (const Vote& vote : votes) voted[vote.voter] = true;
+    return int(std::ranges::count(voted, true));
+}
+
+// Between points a quarter of a side apart
+struct Slopes {
+    std::vector<Vote> votes; // the voter is the edge
+    size_t pairs = 0;        // also those that tell nothing
+    double spread = SlopeSpread;
+};
+
+Slopes MeasureSlopes(const Outline& outline) {
+    Slopes slopes;
+    double distances = 0;
+    for (const EdgeName name : {Left, Right, Top, Bottom}) {
+        const Edge& edge = outline[name];
+        const size_t apart = std::max<size_t>(edge.points.size() / 4, 1);
+        for (size_t i = apart; i < edge.points.size(); ++i, ++slopes.pairs) {
+            const EdgePoint &from = edge.points[i - apart], &to = edge.points[i];
+            const double distance = to.along - from.along, slope = edge.turn * (to.across - from.across) / distance;
+            distances += distance;
+            // What is steeper belongs to the next side.
+            if (!from.onBorder && !to.onBorder && std::abs(slope) < 1) slopes.votes.push_back({slope, name});
+        }
+    }
+    // On small paper a single pixel is more than the usual spread.
+    if (distances > 0) slopes.spread = std::max(SlopeSpread, 2 * double(slopes.pairs) / distances);
+    return slopes;
+}
+
+// Least squares through those points of each side that lie on one line of about this slope
+double FitSlope(const Outline& outline, double slope, double spread) {
+    double products = 0, squares = 0;
+    for (const Edge& edge : outline) {
+        std::vector<Vote> offsets; // the voter is the point
+        for (int i = 0; i < std::ssize(edge.points); ++i)
+            if (!edge.points[i].onBorder) offsets.push_back({edge.Offset(edge.points[i], slope), i});
+        const std::span<const Vote> line = DensestGroup(offsets, spread);
+        double middle = 0;
+        for (const Vote& vote : line) middle += edge.points[vote.voter].along / double(line.size());
+        for (const Vote& vote : line) {
+            const double along = edge.points[vote.voter].along - middle;
+            products += edge.turn * along * vote.value;
+            squares += along * along;
+        }
+    }
+    return squares > 0 ? slope + products / squares : slope;
+}
+
+struct Quorum {
+    double pairs; // their share of all
+    int edges;
+};
+
+// 0 when too few agree: hardly any ground shows then, and dark print would pass for an edge.
+double AgreedSlope(const Outline& outline, Quorum quorum) {
+    Slopes slopes = MeasureSlopes(outline);
+    const std::span<const Vote> agreed = DensestGroup(slopes.votes, slopes.spread);
+    if (double(agreed.size()) < quorum.pairs * double(slopes.pairs) || CountEdges(agreed) < quorum.edges) return 0;
+
+    double longest = 0;
+    for (const Edge& edge : outline) longest = std::max(longest, edge.points.back().along - edge.points.front().along);
+    const double spread = std::max(EdgeSpread, SlopeSpread * longest);
+    const double slope = FitSlope(outline, FitSlope(outline, Mean(agreed), 2 * spread), spread);
+    return std::abs(slope) * longest < 0.5 ? 0 : slope; // a turn by less than half a pixel would only blur the page
+}
+
+// Whatever hides the corners of crooked paper is upright like the image's border, and says as little. But so is
+// straight paper, of which only its dark print would be left: therefore three sides must agree.
+double FindSlope(const Outline& outline) {
+    Outline inner = outline;
+    for (Edge& edge : inner) {
+        const int outermost = Outermost(edge);
+        for (EdgePoint& point : edge.points) point.onBorder |= edge.outward * (point.across - outermost) >= 0;
+    }
+    const double slope = AgreedSlope(inner, {.pairs = 0.1, .edges = 3});
+    return slope != 0 ? slope : AgreedSlope(outline, {.pairs = 0.2, .edges = 1});
+}
+
+} // namespace
+
+std::optional<PaperPlace> FindPaper(const Raster& image) {
+    const std::optional<Outline> outline = FindOutline(image);
+    if (!outline) return {};
+    const double slope = FindSlope(*outline), angle = std::atan(slope);
+    const double cosine = std::cos(angle), sine = std::sin(angle);
+    const auto edge = [&](EdgeName name) { return cosine * EdgeOffset((*outline)[name], slope); };
+    const double left = edge(Left), top = edge(Top);
+    const PaperPlace paper{angle, left * cosine - top * sine, left * sine + top * cosine,
+                           int(std::lround(edge(Right) - left)), int(std::lround(edge(Bottom) - top))};
+    if (paper.width <= 0 || paper.height <= 0) return {};
+    return paper;
+}
+
+std::optional<PaperBox> FindPaperBox(const Raster& image) {
+    const std::optional<Outline> outline = FindOutline(image);
+    if (!outline) return {};
+    const auto edge = [&](EdgeName name) { return Outermost((*outline)[name]); };
+    const int left = edge(Left), top = edge(Top);
+    return PaperBox{left, top, edge(Right) - left, edge(Bottom) - top};
+}
+
+} // namespace platform

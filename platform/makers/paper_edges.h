@@ -1,0 +1,21 @@
+// Finds paper on the scanner's black ground. It goes by the edges: print may be crooked, curved or absent.
+#pragma once
+#include "platform/makers/raster.h"
+#include <optional>
+
+namespace platform {
+
+// In pixels; (0, 0) is the top left corner of the image's first pixel.
+struct PaperPlace {
+    double angle = 0;    // radians, clockwise. With 0 the corner lies on whole pixels.
+    double x = 0, y = 0; // the paper's top left corner, which may lie outside the image
+    int width = 0, height = 0;
+};
+std::optional<PaperPlace> FindPaper(const Raster& image);
+
+struct PaperBox {
+    int x = 0, y = 0, width = 0, height = 0;
+};
+std::optional<PaperBox> FindPaperBox(const Raster& image); // the upright box around all the paper
+
+} // namespace platform

@@ -1,0 +1,31 @@
+// The maker's deskew library. Mode and results belong to the library as a whole: one thread at a time.
+#pragma once
+#include "platform/makers/export_name.h"
+
+namespace pexlor {
+
+inline constexpr char FileName[] = "pexlor.dll";
+
+enum Mode : int { QueryMode = -1, BiLevel = 0, MultiLevel = 1, Straighten = 4 }; // the last is added to a kind
+constexpr int DepthOfPlanes = 124; // colour, each line holding its red, its green and its blue samples
+
+struct Info {
+    int x = 0, y = 0; // of the paper's top left corner in the source
+    int width = 0, height = 0;
+    double slant = 0;
+};
+static_assert(sizeof(Info) == 24);
+
+// Moves the paper upright into the top left corner of a destination of the same form; the rest becomes 0, which is
+// black in every depth: 1, 8, 24 or DepthOfPlanes. 0: done.
+inline constexpr ExportName<int(unsigned char* source, unsigned char* destination, int lineBytes, int width, int height,
+                                int depth, int parameter)>
+    pex_lor{"pex_lor"};
+inline constexpr ExportName<int(int mode)> pxl_modeset{"pxl_modeset"}; // answers the mode that holds from now on
+
+// Of the last page
+inline constexpr ExportName<double()> get_slant{"get_slant"}; // degrees by which it lay turned clockwise
+inline constexpr ExportName<int()> pxl_getwidth{"pxl_getwidth"}, pxl_getheight{"pxl_getheight"};
+inline constexpr ExportName<void(Info* info)> pxl_getinfo{"pxl_getinfo"};
+
+} // namespace pexlor

@@ -1,0 +1,29 @@
+// Pixels as the libraries that look for paper are handed them
+#pragma once
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+
+namespace platform {
+
+struct Raster {
+    std::uint8_t* pixels = nullptr;
+    std::ptrdiff_t lineBytes = 0;
+    int width = 0, height = 0;
+    int depth = 8;            // bits a pixel: 1, 8, or 24 with the colours pixel by pixel
+    bool whiteIsZero = false; // of 1-bit pixels; in all others 0 is black
+
+    std::uint8_t* Line(int y) const { return pixels + y * lineBytes; }
+
+    bool IsPaper(int x, int y) const { // and not the scanner's black ground
+        constexpr int LightestGround = 64;
+        const std::uint8_t* const line = Line(y);
+        if (depth == 1) return (line[x / 8] >> (7 - x % 8) & 1) != whiteIsZero;
+        if (depth == 8) return line[x] > LightestGround;
+        const int red = line[3 * x], green = line[3 * x + 1], blue = line[3 * x + 2];
+        // A full red or blue is dark as a grey, but no ground.
+        return (red + 2 * green + blue) / 4 > LightestGround || std::max(red, blue) > 2 * LightestGround;
+    }
+};
+
+} // namespace platform

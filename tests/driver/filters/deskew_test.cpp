@@ -1,0 +1,160 @@
+// Deskew and border removal, as a host gets them
+#include "platform/makers/korip_area.h"
+#include "platform/makers/pexlor.h"
+#include "tests/driver/filters/crooked_paper.h"
+#include "tests/driver/scanning_host.h"
+#include <gmock/gmock.h>
+
+namespace {
+using platform::Bitmap;
+
+constexpr int Dpi = 100;
+constexpr int PageWidth = 582, PageLength = 826; // A5
+const std::string Kinds[] = {"BitsPerSample=1", "BitsPerSample=8", "SamplesPerPixel=3"};
+
+int Pixels(double millimetres) { return int(std::lround(millimetres * Dpi / MillimetresPerInch)); }
+
+class PaperHost : public ScanningHost {
+public:
+    explicit PaperHost(const std::string& settings) { Choose(settings + ", XResolution=100, PageSize=A5"); }
+    Bitmap Scan(const platform::Sheet& sheet) {
+        scanner.AddSheet(sheet);
+        EXPECT_EQ(ScanPage(), 0);
+        EXPECT_EQ(page.data.size(), page.LineBytes() * page.Tag("ImageLength"));
+        return PictureOf(page);
+    }
+    Bitmap Scan(const CrookedPaper& paper) { return Scan(CrookedSheet(paper, Dpi)); }
+};
+
+int CountDark(const Bitmap& page, const ImageArea& area) {
+    int dark = 0;
+    for (int y = area.y; y < area.y + area.height; ++y)
+        for (int x = area.x; x < area.x + area.width; ++x) dark += IsDark(page, x, y);
+    return dark;
+}
+
+// The mark of the standard print stands where it was printed, to a pixel, and the paper's margins are white.
+void ExpectPaperAtTopLeft(const Bitmap& page, const CrookedPaper& paper) {
+    const int start = Pixels(paper.MarkStart), side = Pixels(paper.MarkEnd) - start;
+    EXPECT_EQ(CountDark(page, {start + 1, start + 1, side - 2, side - 2}), (side - 2) * (side - 2));
+    EXPECT_EQ(CountDark(page, {1, 1, Pixels(paper.width) - 3, start - 2}), 0);
+    EXPECT_EQ(CountDark(page, {1, 1, start - 2, Pixels(paper.RuleTop) - 3}), 0);
+    EXPECT_EQ(CountDark(page, {1, 1, Pixels(9), Pixels(paper.length) - 3}), 0);
+}
+
+TEST(Deskew, GivesAStraightPageOfTheSizeThatWasSet) {
+    for (const std::string& kind : Kinds) {
+        PaperHost host(kind + ", Deskew=1");
+        for (const double degrees : {-10.0, -0.5, 3.0}) {
+            SCOPED_TRACE(kind + ", " + std::to_string(degrees));
+            const CrookedPaper paper{.degrees = degrees};
+            const Bitmap page = host.Scan(paper);
+            ASSERT_EQ(std::pair(page.width, page.height), std::pair(PageWidth, PageLength));
+            EXPECT_NEAR(MeasureAngle(page, Dpi), 0, 0.1);
+            ExpectPaperAtTopLeft(page, paper);
+            const int right = Pixels(paper.width) + 1;
+            EXPECT_EQ(CountDark(page, {right, 0, PageWidth - right, PageLength}), (PageWidth - right) * PageLength);
+        }
+    }
+}
+
+TEST(Deskew, MovesStraightPaperWithoutTouchingAPixel) {
+    const CrookedPaper paper;
+    const Bitmap sheet = DrawPaper(paper, Dpi, 3);
+    const Bitmap page = PaperHost("SamplesPerPixel=3, Deskew=1").Scan(paper);
+    for (int y = 0; y < sheet.height; ++y)
+        ASSERT_EQ(std::memcmp(&page.pixels[3 * y * page.width], &sheet.pixels[3 * y * sheet.width], 3 * sheet.width), 0)
+            << y;
+}
+
+// The window is only 10 mm larger than the page.
+TEST(Deskew, CornersThatTheScannerDidNotSeeComeWhite) {
+    const CrookedPaper paper{.width = 148, .length = 210, .degrees = 10};
+    const Bitmap page = PaperHost("BitsPerSample=8, Deskew=1").Scan(paper);
+    EXPECT_NEAR(MeasureAngle(page, Dpi, paper), 0, 0.1);
+    ExpectPaperAtTopLeft(page, paper);
+    EXPECT_EQ(CountDark(page, {1, Pixels(50), PageWidth - 3, PageLength - Pixels(50) - 2}), 0);
+    EXPECT_EQ(CountDark(page, {Pixels(140), 1, Pixels(7), Pixels(50)}), 0);
+}
+
+TEST(Deskew, AFailureGivesThePageAsItIs) {
+    for (const std::string& kind : Kinds) {
+        SCOPED_TRACE(kind);
+        const CrookedPaper crooked{.degrees = 3}, black{.print = [](double, double) { return CrookedPaper::Black; }};
+        const Bitmap asItLies = PaperHost(kind).Scan(crooked);
+        PaperHost host(kind + ", Deskew=1");
+        const Bitmap noPaper = host.Scan(black);
+        EXPECT_EQ(CountDark(noPaper, {0, 0, PageWidth, PageLength}), PageWidth * PageLength);
+        EXPECT_THAT(platform::Boxes(), testing::IsEmpty());
+
+        host.Inside().m_lpregGeneral->SetDword(1, "DebugDeskewError");
+        host.Inside().m_lpregGeneral->SetDword(1, "DeskewFailMessage");
+        const Bitmap page = host.Scan(crooked);
+        ASSERT_EQ(std::pair(page.width, page.height), std::pair(PageWidth, PageLength));
+        int different = 0; // the wider window may begin a fraction of a pixel elsewhere
+        for (int y = 0; y < PageLength; ++y)
+            for (int x = 0; x < PageWidth; ++x) different += IsDark(page, x, y) != IsDark(asItLies, x, y);
+        EXPECT_LT(different, 2 * (PageWidth + PageLength));
+        EXPECT_THAT(platform::Boxes(), testing::ElementsAre(testing::Field(&platform::Box::text, "Deskew fail")));
+    }
+}
+
+TEST(BorderRemoval, LeavesWhiteOutsideThePaperAndTwoMillimetresIntoIt) {
+    const auto cross = [](double x, double y) { // from edge to edge
+        return (x >= 20 && x < 25) || (y >= 30 && y < 35) ? CrookedPaper::Black : CrookedPaper::White;
+    };
+    const CrookedPaper paper{.print = cross};
+    for (const std::string& kind : Kinds) {
+        SCOPED_TRACE(kind);
+        const Bitmap whole = PaperHost(kind).Scan(paper), page = PaperHost(kind + ", CropDetect=2").Scan(paper);
+        ASSERT_EQ(page.pixels.size(), whole.pixels.size());
+        int left = 0, top = 0; // of the paper
+        while (IsDark(whole, PageWidth / 2 + Pixels(20), top)) ++top;
+        while (IsDark(whole, left, top)) ++left;
+        constexpr int Inward = 7;
+        const ImageArea kept{left + Inward, top + Inward, Pixels(90) - 2 * Inward, Pixels(120) - 2 * Inward};
+        EXPECT_GT(CountDark(whole, kept), 0);
+        EXPECT_EQ(CountDark(page, kept), CountDark(whole, kept));
+        EXPECT_EQ(CountDark(page, {0, 0, PageWidth, PageLength}), CountDark(whole, kept));
+    }
+}
+
+TEST(BorderRemoval, WithDeskewLeavesNothingButThePrint) {
+    for (const std::string& kind : Kinds) {
+        const Bitmap page = PaperHost(kind + ", Deskew=1, CropDetect=2").Scan(CrookedPaper{.degrees = -7});
+        const int print = CountDark(page, {Pixels(9), Pixels(19), Pixels(72), Pixels(24)});
+        EXPECT_NEAR(print, Pixels(10) * Pixels(10) + Pixels(70) * Pixels(2), 150) << kind;
+        EXPECT_EQ(CountDark(page, {0, 0, PageWidth, PageLength}), print) << kind;
+    }
+}
+
+TEST(DeskewAndBorderRemoval, AMissingLibraryOrExportEndsThePageAndTheNextScanWorks) {
+    const struct {
+        const char *settings, *library, *missing, *box;
+    } cases[] = {{"Deskew=1", pexlor::FileName, nullptr, "A required .DLL file, pexlor.dll, was not found."},
+                 {"Deskew=1", pexlor::FileName, "pxl_getinfo", "Illegal library : pexlor.dll (pxl_getinfo)"},
+                 {"CropDetect=2", korip::FileName, "DetectWaku", "Illegal library : KORIP.DLL (DetectWaku)"}};
+    for (const auto& [settings, library, missing, box] : cases) {
+        SCOPED_TRACE(box);
+        PaperHost host(settings);
+        missing ? platform::RemoveExport(library, missing) : platform::RemoveLibrary(library);
+        host.scanner.AddSheet(CrookedSheet({.degrees = 2}));
+        EXPECT_EQ(host.ScanPage(), PixError::NoMemory);
+        EXPECT_THAT(platform::Boxes(),
+                    testing::ElementsAre(testing::Field(&platform::Box::text, testing::StartsWith(box))));
+        host.Choose("Deskew=0, CropDetect=0");
+        EXPECT_NEAR(MeasureAngle(host.Scan(CrookedPaper{.width = 148, .length = 210}), Dpi), 0, 0.1);
+    }
+}
+
+// The simulated scanner sends lines for the whole window, whatever lies in it.
+TEST(DeskewAndBorderRemoval, PagesWithNextToNoPaperComeInTheirSize) {
+    for (const std::string& kind : Kinds) {
+        PaperHost host(kind + ", Deskew=1, CropDetect=2");
+        for (const double length : {0.25, 2.2}) { // one line; just enough to be found, and less than the border
+            const Bitmap page = host.Scan(CrookedPaper{.length = length});
+            EXPECT_EQ(std::pair(page.width, page.height), std::pair(PageWidth, PageLength)) << kind << length;
+        }
+    }
+}
+} // namespace

@@ -1,0 +1,115 @@
+// The libraries' search for paper, with what real scans have on and around it
+#include "platform/makers/paper_turn.h"
+#include "tests/driver/filters/crooked_paper.h"
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+using platform::Bitmap;
+constexpr int Dpi = 100, Width = 400, Length = 500;
+constexpr double Pixel = MillimetresPerInch / Dpi;
+
+platform::Raster RasterOf(Bitmap& picture) {
+    return {picture.pixels.data(), picture.width * picture.samples, picture.width, picture.height, 8 * picture.samples};
+}
+
+// `isDark` gets pixels from the paper's top left corner.
+CrookedPaper PaperWith(double degrees, std::function<bool(double x, double y)> isDark = {}) {
+    return {Width * Pixel, Length * Pixel, degrees, 10, [isDark](double x, double y) {
+                return isDark && isDark(x / Pixel, y / Pixel) ? CrookedPaper::Black : CrookedPaper::White;
+            }};
+}
+
+void Repaint(Bitmap& picture, auto level) {
+    for (int y = 0; y < picture.height; ++y)
+        for (int x = 0; x < picture.width; ++x) {
+            std::uint8_t& pixel = picture.pixels[y * picture.width + x];
+            pixel = std::uint8_t(level(x, y, pixel));
+        }
+}
+
+// Noise, a speck and the streak of dust on the glass
+void SoilGround(Bitmap& picture) {
+    std::minstd_rand noise;
+    Repaint(picture, [&](int x, int y, int level) {
+        if (x == 200 || x == 201 || (x >= 5 && x < 17 && y >= 100 && y < 112)) return 220;
+        return level ? level : int(noise() % 75);
+    });
+}
+
+TEST(PaperEdges, AngleAndSizeAreThoseOfThePaper) {
+    const auto hideCorners = [](Bitmap& picture) { // behind an upright frame of the paper's size
+        Repaint(picture, [&](int x, int y, int level) {
+            return std::abs(2 * x - picture.width) < Width && std::abs(2 * y - picture.height) < Length ? level : 0;
+        });
+    };
+    const struct {
+        const char* name;
+        std::function<bool(double x, double y)> isDark;
+        std::function<void(Bitmap&)> spoil;
+    } cases[] = {{"blank"},
+                 {"soiled ground", {}, SoilGround},
+                 {"corners folded in", [](double x, double y) { return x + y < 90 || x + y > Width + Length - 60; }},
+                 {"dark print over the edges",
+                  [](double x, double y) { return (x > 250 && y < 200) || (y > 300 && x < y / 4); }},
+                 {"corners hidden", {}, hideCorners}};
+    for (const auto& [name, isDark, spoil] : cases)
+        for (const double degrees : {0.0, 1.5, -9.0}) {
+            SCOPED_TRACE(name + (" at " + std::to_string(degrees)));
+            Bitmap picture = DrawPaper(PaperWith(degrees, isDark), Dpi);
+            if (spoil) spoil(picture);
+            const auto paper = FindPaper(RasterOf(picture));
+            ASSERT_TRUE(paper);
+            EXPECT_NEAR(paper->angle * 180 / std::numbers::pi, degrees, degrees == 0 ? 0 : 0.05);
+            EXPECT_NEAR(paper->width, Width, 2);
+            EXPECT_NEAR(paper->height, Length, 2);
+        }
+}
+
+TEST(PaperEdges, WhereNoGroundShowsDarkPrintIsNoEdge) {
+    CrookedPaper paper = PaperWith(0, [](double x, double y) { return x > 50 && x < 300 && y < 20 + x / 10; });
+    paper.ground = 0;
+    Bitmap picture = DrawPaper(paper, Dpi);
+    const auto found = FindPaper(RasterOf(picture));
+    ASSERT_TRUE(found);
+    EXPECT_EQ(std::tuple(found->angle, found->x, found->y, found->width, found->height),
+              std::tuple(0.0, 0.0, 0.0, Width, Length));
+}
+
+TEST(PaperEdges, TheBoxHoldsTheCornersOfCrookedPaperButNoDirt) {
+    Bitmap picture = DrawPaper(PaperWith(4), Dpi);
+    SoilGround(picture);
+    const auto box = FindPaperBox(RasterOf(picture));
+    ASSERT_TRUE(box);
+    const double ground = 10 / Pixel;
+    EXPECT_NEAR(box->x, ground, 2);
+    EXPECT_NEAR(box->y, ground, 2);
+    EXPECT_NEAR(box->x + box->width, picture.width - ground, 2);
+    EXPECT_NEAR(box->y + box->height, picture.height - ground, 2);
+}
+
+TEST(PaperTurn, EachPixelIsTheMixOfItsFourNeighbours) {
+    for (const int samples : {1, 3})
+        for (const double angle : {0.004, -0.17, 0.6}) {
+            Bitmap source{240, 200, samples, std::vector<std::uint8_t>(240 * 200 * samples)}, target = source;
+            std::ranges::generate(source.pixels, std::minstd_rand());
+            const platform::PaperPlace paper{angle, 40.3, 35.8, 150, 40};
+            CopyPaperUpright(RasterOf(target), RasterOf(source), paper);
+            double worst = 0;
+            for (int y = 0; y < paper.height; ++y)
+                for (int at = 0; at < paper.width * samples; ++at) {
+                    const double right = at / samples + 0.5, down = y + 0.5;
+                    const double u = paper.x + right * std::cos(angle) - down * std::sin(angle) - 0.5;
+                    const double v = paper.y + right * std::sin(angle) + down * std::cos(angle) - 0.5;
+                    const auto along = [&](int line) {
+                        const std::uint8_t* const left =
+                            &source.pixels[(line * source.width + int(u)) * samples + at % samples];
+                        return std::lerp(left[0], left[samples], u - int(u));
+                    };
+                    const double mix = std::lerp(along(int(v)), along(int(v) + 1), v - int(v));
+                    worst = std::max(worst, std::abs(mix - target.pixels[y * target.width * samples + at]));
+                }
+            EXPECT_LT(worst, 3) << samples << " samples at " << angle;
+        }
+}
+} // namespace
