@@ -149,6 +149,8 @@ void Load(Registry& registry) {
     registry.stamp = platform::StampOf(registry.file);
 }
 
+bool IsHive(std::uintptr_t handle) { return handle >= kFirstHive && handle < kFirstHive + kHives.size(); }
+
 // Reads use the tree in memory; only a change looks whether another process has written the file.
 class Access {
 public:
@@ -166,7 +168,7 @@ public:
 
     const Path* PathOf(HKEY handle) {
         const auto number = reinterpret_cast<std::uintptr_t>(handle);
-        if (number >= kFirstHive && number < kFirstHive + kHives.size()) {
+        if (IsHive(number)) {
             m_hive = {kHives[number - kFirstHive]};
             return &m_hive;
         }
@@ -269,11 +271,12 @@ LONG RegOpenKeyExA(HKEY parent, LPCSTR path, DWORD, REGSAM, HKEY* key) {
     return ERROR_SUCCESS;
 }
 
+// Destructors call it, so it must do without new memory.
 LONG RegCloseKey(HKEY key) {
-    Access access;
-    if (!access.PathOf(key)) return ERROR_INVALID_HANDLE;
-    access.registry.open.erase(reinterpret_cast<std::uintptr_t>(key));
-    return ERROR_SUCCESS;
+    Registry& registry = TheRegistry();
+    const std::lock_guard guard(registry.lock);
+    const auto number = reinterpret_cast<std::uintptr_t>(key);
+    return IsHive(number) || registry.open.erase(number) ? ERROR_SUCCESS : ERROR_INVALID_HANDLE;
 }
 
 LONG RegQueryValueExA(HKEY handle, LPCSTR name, DWORD*, DWORD* type, BYTE* data, DWORD* size) {
