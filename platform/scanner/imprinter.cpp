@@ -81,7 +81,7 @@ std::uint64_t GetCounter(const std::string& text, Digits digits) {
 
 void Imprinter::PassSheet() {
     const bool fileBegins = std::exchange(newFile, false);
-    if (!printing) {
+    if (!formsText) {
         return;
     }
     const auto due = [fileBegins](int when) { return when == AtEveryPage || (when == AtNewFile && fileBegins); };

@@ -478,13 +478,16 @@ void Scanner::DefineMode(Transfer& transfer) {
     switch (code) {
     case 0x32: DefineScanMode(page); break;
     case 0x30:
-        imprinter_.printing = (page[6] & 0x01) != 0;
+        imprinter_.formsText = (page[6] & 0x01) != 0;
         path_.settings.keepSides = (page[9] & 0x08) != 0;
         break;
     case 0x34: std::copy(page.begin(), page.end(), imprinter_.page.begin()); break;
     case 0x36: // edges and colours do not change the simulated picture
         break;
-    case 0x37: std::copy_n(page.begin() + 6, imprinter_.clock.size(), imprinter_.clock.begin()); break;
+    case 0x37: // only a host that wants a text sets the clock: it may print it into the image itself
+        std::copy_n(page.begin() + 6, imprinter_.clock.size(), imprinter_.clock.begin());
+        imprinter_.formsText = true;
+ break;
     default: throw BadParameter;
     }
     Accept(transfer);
