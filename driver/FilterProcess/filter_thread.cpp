@@ -3,6 +3,7 @@
 #include "driver/FilterProcess/filter_process.h"
 #include "driver/FilterProcess/perf_stopwatch.h"
 #include "driver/FilterProcess/pipeline.h"
+#include "driver/FilterProcess/steps/jpeg_page.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "KorClassLib/image_info_list.h"
@@ -151,12 +152,13 @@ void PageFilter::FinishPage() {
         FinishImage();
 }
 
-// Its data is handed on as the scanner compressed it.
+// The steps may change its size. A separator's page has no data.
 void PageFilter::FinishJpegPage() {
+    DataMsgPtr stream = m_Jpeg.IsEmpty() ? nullptr : JpegDataToImage(m_Jpeg, m_Parameter, Context());
     m_Driver.SendImageParameter(m_Parameter);
-    if (m_Jpeg.IsEmpty()) return;
+    if (!stream) return;
     if (m_Driver.m_bEnding) ThrowError(PixError::Software);
-    m_Driver.PutBuffer(m_Driver.m_qExtra, m_Jpeg.JoinBufferData());
+    m_Driver.PutBuffer(m_Driver.m_qExtra, std::move(stream));
 }
 
 // Null when no data came and the page's size is still open

@@ -9,7 +9,7 @@
 
 namespace {
 struct Step {
-    FilterStep* run;            // null: the scanner does this work itself
+    FilterStep* run;            // null: only a dump; the scanner does such work itself
     const char* dump = nullptr; // value of the General key that asks for a dump of the result
 };
 
@@ -20,7 +20,7 @@ constexpr Step BlockSteps[] = {
     {FLTMedian},
     {FLTBinarize},
     {FLTBinFilter},
-    {nullptr}, // FLTAddon
+    {FLTAddon},
 };
 
 constexpr Step PageSteps[] = {
@@ -29,7 +29,7 @@ constexpr Step PageSteps[] = {
     {nullptr,      "AverageDebug"},
     {nullptr,      "EdgeDebug"},
     {FLTMedian,    "GFltDebug"},
-    {nullptr,      "AddonDebug"},
+    {FLTAddon,     "AddonDebug"},
     {FLTPageSize,  "SizeDebug"},
     {FLTImageMask, "MaskDebug"},
     {nullptr,      "StrechDebug"},
@@ -37,6 +37,14 @@ constexpr Step PageSteps[] = {
     {FLTBinFilter, "FltDebug"},
     {nullptr,      "MirrorDebug"},
     {FLTRotate90,  "Rotate90"},
+};
+
+// Each result has a second dump, which only JPEG pages give.
+constexpr Step JpegSteps[] = {
+    {nullptr,      "RowDebug"},   {nullptr, "RowDebugJpeg"},
+    {FLTAddon,     "AddonDebug"}, {nullptr, "AddonDebugJpeg"},
+    {FLTPageSize,  "SizeDebug"},  {nullptr, "SizeDebugJpeg"},
+    {FLTImageMask, "MaskDebug"},  {nullptr, "MaskDebugJpeg"},
 };
 // clang-format on
 
@@ -127,5 +135,11 @@ ImagePtr PageFilterProcess(ImagePtr page, FilterParameter& parameter, FilterCont
     if (context.readBarcodes) context.readBarcodes(*page, parameter, context.pRequests);
     page = FLTFinish(std::move(page), parameter, context, AllOfPage);
     WriteDriverLog("PageFilterProcess End");
+    return page;
+}
+
+ImagePtr JpegFilterProcess(ImagePtr page, FilterParameter& parameter, FilterContext& context) {
+    page = RunSteps(JpegSteps, std::move(page), parameter, context, FirstBlock | LastBlock);
+    if (context.readBarcodes) context.readBarcodes(*page, parameter, context.pRequests);
     return page;
 }

@@ -15,3 +15,4 @@ ImagePtr PreFilterBlock(ImagePtr image, const FilterParameter& parameter); // po
 // The block that reaches the page's length is the last; or one that says so
 ImagePtr BlockFilterProcess(ImagePtr block, FilterParameter& parameter, FilterContext& context, bool isLast = false);
 ImagePtr PageFilterProcess(ImagePtr page, FilterParameter& parameter, FilterContext& context);
+ImagePtr JpegFilterProcess(ImagePtr page, FilterParameter& parameter, FilterContext& context); // of a decoded page

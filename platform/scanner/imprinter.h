@@ -18,7 +18,7 @@ public:
     Page page{0, 0, 0, 0, 0x34, 84}; // the counters in its text go on with each sheet
     Clock clock{};
     bool formsText = false; // for each sheet, on the paper or only for the host
-    bool newFile = false; // the next sheet begins a new file
+    bool newFile = false;   // the next sheet begins a new file
 
     void PassSheet();
     const std::string& Printed() const { return printed_; } // on the latest sheet

@@ -1,16 +1,14 @@
 #include "platform/scanner/picture_files.h"
+#include "platform/jpeg_errors.h"
 
 #include <algorithm>
 #include <cctype>
-#include <csetjmp>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <memory>
 #include <stdexcept>
 
-#include <jerror.h>
-#include <jpeglib.h>
 #include <png.h>
 
 namespace platform {
@@ -18,7 +16,6 @@ namespace {
 
 // The whole scan field at the best resolution; a picture file may claim any size.
 constexpr std::int64_t MaxPixels = 7200 * 10218;
-constexpr int MaxDecoderMemory = 256 << 20;
 
 struct FileCloser {
     void operator()(std::FILE* file) const { std::fclose(file); }
@@ -53,35 +50,6 @@ Bitmap ReadPng(std::FILE* file) {
     }
     return bitmap;
 }
-
-struct JpegErrors : jpeg_error_mgr {
-    std::jmp_buf escape;
-    char text[JMSG_LENGTH_MAX];
-    bool damaged = false;
-
-    JpegErrors() {
-        jpeg_std_error(this);
-        error_exit = [](j_common_ptr codec) {
-            auto* self = static_cast<JpegErrors*>(codec->err);
-            self->format_message(codec, self->text);
-            std::longjmp(self->escape, 1);
-        };
-        // Many cameras leave needless bytes between the segments; any other warning means lost pixels.
-        emit_message = [](j_common_ptr codec, int level) {
-            auto* self = static_cast<JpegErrors*>(codec->err);
-            self->damaged |= level < 0 && self->msg_code != JWRN_EXTRANEOUS_DATA;
-        };
-    }
-
-    // Nothing that `work` keeps on its own stack may need a destructor: an error leaves it by a jump.
-    template <typename Work> bool Run(Work&& work) {
-        if (setjmp(escape) != 0) {
-            return false;
-        }
-        work();
-        return true;
-    }
-};
 
 Bitmap ReadJpeg(std::FILE* file) {
     JpegErrors errors;

@@ -487,7 +487,7 @@ void Scanner::DefineMode(Transfer& transfer) {
     case 0x37: // only a host that wants a text sets the clock: it may print it into the image itself
         std::copy_n(page.begin() + 6, imprinter_.clock.size(), imprinter_.clock.begin());
         imprinter_.formsText = true;
- break;
+        break;
     default: throw BadParameter;
     }
     Accept(transfer);

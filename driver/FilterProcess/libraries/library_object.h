@@ -1,7 +1,7 @@
 // An object that a library makes, and that only the library may end
 #pragma once
-#include "KorClassLib/throw_error.h"
 #include "driver/FilterProcess/libraries/filter_library.h"
+#include "KorClassLib/throw_error.h"
 #include <memory>
 
 template <class Object> class LibraryObject {

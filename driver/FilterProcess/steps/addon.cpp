@@ -7,7 +7,8 @@
 namespace {
 ADDONINFO PlacedText(const FilterParameter& parameter, const FilterContext& context) {
     ADDONINFO info = *parameter.lpAddonInfo;
-    if (const int highest = context.GetSetting("Addon Y min")) info.lPaperOffsetY = std::max(info.lPaperOffsetY, highest);
+    if (const int highest = context.GetSetting("Addon Y min"))
+        info.lPaperOffsetY = std::max(info.lPaperOffsetY, highest);
     return info;
 }
 
