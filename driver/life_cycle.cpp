@@ -1,6 +1,8 @@
 // A driver from its creation to its end
 #include "driver/driver_list.h"
+#include "driver/host_side/help.h"
 #include "driver/log/driver_log.h"
+#include "driver/panel/scan_panel.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/text_helpers.h"
@@ -21,7 +23,8 @@ SDK_DRIVERC::SDK_DRIVERC()
 }
 
 SDK_DRIVERC::~SDK_DRIVERC() {
-    Join(); // its threads use what this class keeps
+    Join();              // its threads use what this class keeps
+    m_pKorPanel.reset(); // and so do the panel's callbacks
     ClearThreadLogName();
 }
 
@@ -50,6 +53,14 @@ bool SDK_DRIVERC::IsLanguageAllowed(int languageId) {
     return !isListed(own, 0, -1) && isListed("Common", 1, 0);
 }
 
+static void BeginLogs(Driver& driver) {
+    constexpr int VersionText = -128;
+    driver.m_PanelLog.Enable();
+    if (const std::string version = driver.GetString(VersionText); !version.empty()) WriteDriverLog(version);
+    WriteDriverLogF("Korpanel.dll Version %s", driver.m_pKorPanel->GetVersion().c_str());
+    WriteDriverLog(KorPanelC::GetVersionText());
+}
+
 void SDK_DRIVERC::NewDriver() {
     constexpr int English = 1033;
     constexpr int BufferMegabytes = 64;
@@ -57,10 +68,10 @@ void SDK_DRIVERC::NewDriver() {
     SDKDriverBaseC::NewDriver();
     isis::SetLanguage(ReadSetscanNumber(*this, "iLanguage", isis::GetLanguage()));
 
-    m_pKorPanel = std::make_unique<KorPanelC>();
+    m_pKorPanel = std::make_unique<KorPanelC>(*this, GetModuleBaseName());
     SetDriverLogMode(DriverLogMode(std::clamp(ReadSetscanNumber(*this, "WriteLog", 0), 0, 2)));
-    if (IsDriverLogOn()) m_PanelLog.Enable();
     SetImageDumps(ReadSetscanNumber(*this, "WriteImage", 0) != 0);
+    if (IsDriverLogOn()) BeginLogs(*this);
 
     ClearPageBuffers(BothSidesOfSheet);
     int megabytes = ReadSetscanNumber(*this, "BufferSize", BufferMegabytes);
@@ -187,7 +198,7 @@ void SDK_DRIVERC::PrepareDriver() {
     UserPreference.Open();
     m_bEnding = false;
 
-    CreateScanPanel();
+    ConnectPanel(*this);
     WriteDriverLog("StartDriver m_bUseAdditionalFilterThread = true");
     m_bUseAdditionalFilterThread = true;
 
@@ -197,9 +208,6 @@ void SDK_DRIVERC::PrepareDriver() {
         m_Device.SetTimeout(int(timeout));
 
     ReadServiceInfo();
-    char folder[MAX_PATH] = "";
-    GetTempPathA(sizeof folder, folder);
-    m_szPrescanFile = folder + ("~" + GetModuleBaseName()) + "_prescan.ini";
     m_bScanCancel = m_bScanStop = false;
     StartDriverTimer(PollInterval);
     TagScannedPageCount = 0;
@@ -223,8 +231,10 @@ void SDK_DRIVERC::EndDriver() {
     m_bScanCancel = true;
     m_Device.CancelCommand();
     EndScanAhead();
+    if (m_pKorPanel) m_pKorPanel->LockNotificationMessage();
     StopDriverTimer();
     m_OpenDialogs.SendToAll(WM_COMMAND, IDCANCEL, 0);
+    CloseHelp(*this);
     ReleaseBusyMutexes();
     if (isis::GetLanguage() != m_lSavedLanguage) isis::SetLanguage(int(m_lSavedLanguage));
     if (m_bDeviceInitialized && m_bDriverStarted) {

@@ -332,9 +332,6 @@ public:
     void SendImageParameter(const FilterParameter& parameter);              // description tags into m_qExtra
     void SendImageData1M(ImagePtr image, const FilterParameter& parameter); // null: nothing
 
-    // driver/scan/prescan_and_blank_skip.cpp
-    void PreScanFunction(int procCode); // panel prescan, when TagPreScan is on
-
     // driver/scan/rescan/re_sampling.cpp
     HEAVYIMAGEINFO GetHeavistImageMulti(); // all windows merged
     virtual HEAVYIMAGEINFO MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second);
@@ -354,7 +351,16 @@ public:
     bool DestroyScanPanel();
     int ShowScanPanel(int showCommand, bool place);
     void SendSettingsToPanel(int tagId, unsigned fields = PanelField::All); // or TagId::All
-    int WaitOnPanel(int interval);                                          // PanelStatus bits
+
+    // driver/panel/panel_wait.cpp
+    virtual int WaitOnPanel(int interval);    // PanelStatus bits
+    virtual int PollPaperFeed() { return 0; } // the same of the scanner, every interval; may take a sheet in
+    virtual int PollPanel() { return 0; }     // the panel on the screen asks for news of the scanner's
+
+    // driver/panel/prescan.cpp
+    void PreScanFunction(int procCode);        // once for a side, while TagPreScan is on
+    virtual void Prescan();                    // the viewer; PixError::CancelledAtPanel
+    virtual int CheckPrescanStop(int& status); // 0, or the code with which the viewer must close
 
     // driver/scsi/panel_commands.cpp
     virtual PanelReadRecord GetReadPanel();                              // sets the key flags

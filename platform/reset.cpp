@@ -32,6 +32,8 @@ void Reset() {
     ResetDialogs();
     ResetDrawing();
     ResetScanners();
+    ResetPanel();
+    ResetHostDescription();
 }
 
 } // namespace platform

@@ -7,7 +7,9 @@ namespace platform {
 void ResetClock();
 void ResetDialogs();
 void ResetDrawing();
+void ResetHostDescription();
 void ResetModules();
+void ResetPanel();
 void ResetRuntimes();
 void ResetStillImage(); // by ResetScanners
 void ResetSystem();

@@ -42,6 +42,11 @@ public:
     OperationPanelRecord ReadOperationPanel() override;
     void SendOperationPanel(const OperationPanelRecord& record) override;
     void ScanReadPanel() override;
+    int WaitOnPanel(int interval) override;
+    int PollPaperFeed() override;
+    int PollPanel() override;
+    void Prescan() override;
+    int CheckPrescanStop(int& status) override;
 
     // driver/Bexa/scan_field.cpp
     PaperSizeInfo GetPaperSize(bool asFed) override;

@@ -80,6 +80,7 @@ void BexaDriver::ScanReadPanel() {
     WriteDriverLog("ScanReadPanel Start");
     SDK_DRIVERC::ScanReadPanel();
     if (m_Device.IsNoDevice()) {
+        const CCritSecLock lock(m_csReadPanel);
         m_PanelRead.Store({});
     } else if (!m_bReadingPanel.exchange(true)) {
         struct Done {
@@ -97,4 +98,115 @@ void BexaDriver::ScanReadPanel() {
         }
     }
     WriteDriverLog("ScanReadPanel End");
+}
+
+// ---- While the driver waits for its operator ----
+
+namespace {
+// The light in the start key asks for the operator. A scanner that refuses it keeps nobody waiting.
+class StartLight {
+public:
+    explicit StartLight(Driver& driver) : m_Driver(driver), m_Before(Exchange(1)) {}
+    StartLight(const StartLight&) = delete;
+    ~StartLight() {
+        if (m_Before) Exchange(*m_Before);
+    }
+
+private:
+    std::optional<int> Exchange(int light) {
+        try {
+            return m_Driver.ExchangePanelValue(light);
+        } catch (...) {
+            return {};
+        }
+    }
+
+    Driver& m_Driver;
+    const std::optional<int> m_Before;
+};
+
+int LoadSheet(Driver& driver) { // 0 or the code
+    try {
+        driver.ObjectPosition(SheetMove::Load);
+        return 0;
+    } catch (int code) {
+        return code;
+    }
+}
+
+bool IsPaperInFeeder(Driver& driver) {
+    try {
+        return driver.GetReadPaperCheck();
+    } catch (int) {
+        return false;
+    }
+}
+
+// The operator has TagScanWait seconds to put the stack straight.
+bool HasPaperSettled(Driver& driver, DWORD now) {
+    std::optional<DWORD>& seen = driver.m_dwPaperSeenTick;
+    if (!IsPaperInFeeder(driver)) return seen.reset(), false;
+    if (!seen) seen = now;
+    if (now - *seen <= DWORD(int(driver.TagScanWait)) * 1000) return false;
+    seen.reset();
+    return true;
+}
+
+// True also for a sheet that jammed on its way in: the scan tells the host of it.
+bool TakeSheetIn(Driver& driver, int keys, DWORD now) {
+    if (keys & PanelStart && LoadSheet(driver) != PixError::NoPage) return true;
+    if (driver.ManualFeedEx == ManualFeeding) return driver.ProbeObjectPosition();
+    if (driver.ManualFeedEx != AutomaticFeeding || !HasPaperSettled(driver, now)) return false;
+    return LoadSheet(driver) == 0 || driver.m_nSheetLostBy != 0;
+}
+} // namespace
+
+int BexaDriver::WaitOnPanel(int interval) {
+    const StartLight light(*this);
+    return SDK_DRIVERC::WaitOnPanel(interval);
+}
+
+// No sheet is taken in before the keys were seen up: the wait would not count it, and it would leave unscanned.
+int BexaDriver::PollPaperFeed() {
+    const DWORD now = GetTickCount();
+    int keys = 0;
+    try {
+        keys = GetScannerStatus(0);
+    } catch (int) { // the operator may be clearing a jam
+    }
+    if (ManualFeedEx == StandardFeeding) ManualFeedEx = AutomaticFeeding; // the key for feeding by hand was let go
+
+    if (m_bFirstPanelPoll) {
+        m_bFirstPanelPoll = keys & (PanelStart | PanelStop);
+    } else if (m_bScanStopRequest || keys & PanelStop) {
+        keys = PanelStop;
+    } else {
+        m_bPageFed = TakeSheetIn(*this, keys, now); // the feeder may be empty now, and yet there is a sheet
+        keys = (keys & PanelSeparation) | (m_bPageFed ? PanelStart : 0);
+    }
+    return m_bEnding ? keys | PanelStop : keys;
+}
+
+// An open dialog shows the settings: they must not change under the user's hands.
+int BexaDriver::PollPanel() {
+    if (!m_hDialog) ScanReadPanel();
+    return 0;
+}
+
+void BexaDriver::Prescan() {
+    const StartLight light(*this);
+    SDK_DRIVERC::Prescan();
+}
+
+// The scanner's keys work the viewer too.
+int BexaDriver::CheckPrescanStop(int& status) {
+    if (const int code = SDK_DRIVERC::CheckPrescanStop(status)) return code;
+    try {
+        status = GetScannerStatus(0);
+    } catch (int code) {
+        status = 0;
+        return code;
+    }
+    TestUnitReady();
+    return 0;
 }

@@ -72,7 +72,7 @@ void SendFeeding(Driver& driver, bool batch, bool scanning) {
     page.Set<"MF">(driver.ManualFeedEx == ManualFeeding);
     page.Set<"MaximumNumberOfDocumentsInBatchMode">(driver.m_wMaxDocuments);
     page.Set<"Separation">(separates);
-    if (separates) driver.m_ScannerSeparation.Clear();
+    if (separates) driver.m_ScannerSeparation.SetNone();
     if (driver.m_NewFile == NewFile::NextPage) driver.m_NewFile = NewFile::None;
     SendScanModePage(driver, page);
 }

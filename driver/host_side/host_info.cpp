@@ -1,9 +1,8 @@
 #include "driver/host_side/host_info.h"
-#include "KorClassLib/shared_library.h"
+#include "KorClassLib/optional_library.h"
+#include "platform/makers/korpanel.h"
 
 namespace {
-constexpr char HostLibrary[] = "korchkap.dll", PanelLibrary[] = "korpanel.dll";
-
 std::string HostProgram() {
     char path[MAX_PATH] = "";
     GetModuleFileNameA(nullptr, path, sizeof path);
@@ -11,45 +10,53 @@ std::string HostProgram() {
 }
 
 // The library keeps the value for the next driver, so it stays loaded.
-int TellHostLibrary(const char* function, int value) {
-    const auto tell = FindFunction<int (*)(int)>(LoadSharedLibrary(HostLibrary), function);
+int TellHostLibrary(ExportName<int(int)> function, int value) {
+    const auto tell = FindFunction<int (*)(int)>(LoadSharedLibrary(korchkap::FileName), function.name);
     return tell ? tell(value) : int(GetLastError());
 }
 } // namespace
 
 KorHostInfo::KorHostInfo() : HostAppInfo() {
     lSize = sizeof(HostAppInfo);
-    const HMODULE library = LoadSharedLibrary(HostLibrary);
-    if (const auto ask = FindFunction<int (*)(HostAppInfo*)>(library, "GetApplicationInformationA")) ask(this);
-    if (library) FreeLibrary(library);
+    const OptionalLibrary library(korchkap::FileName);
+    if (const auto ask = library.Find(korchkap::GetApplicationInformationA)) ask(this);
 }
-int KorHostInfo::SetMultiStreamApp(int value) { return TellHostLibrary("SetMultiStreamApp", value); }
-int KorHostInfo::SetBatchSepApp(int value) { return TellHostLibrary("SetBatchSepApp", value); }
+int KorHostInfo::SetMultiStreamApp(int value) { return TellHostLibrary(korchkap::SetMultiStreamApp, value); }
+int KorHostInfo::SetBatchSepApp(int value) { return TellHostLibrary(korchkap::SetBatchSepApp, value); }
 
-KorPanelLog::KorPanelLog() : m_hModule(LoadSharedLibrary(PanelLibrary)) {
+struct KorPanelLog::Library {
+    OptionalLibrary library{korpanel::FileName};
+    OptionalImport<korpanel::SetLogFileA> SetLogFile{library};
+    OptionalImport<korpanel::SetLogMaxSize> SetLogMaxSize{library};
+    OptionalImport<korpanel::WriteLogA> WriteLog{library};
+    OptionalImport<korpanel::WriteHandleMessageLog> WriteHandleMessageLog{library};
+    OptionalImport<korpanel::GetConstantStringA, -1> GetConstantStringA{library};
+
+    std::string GetConstantString(int value, korpanel::ConstantKind kind) const {
+        char name[256] = "";
+        return GetConstantStringA(value, name, int{sizeof name - 1}, kind, 0) < 0 ? "" : name;
+    }
+};
+
+KorPanelLog::KorPanelLog() : m_pLibrary(std::make_unique<Library>()) {
     constexpr int LargestLog = 0x80000;
     const std::string program = HostProgram();
-    if (const auto setFile = FindFunction<int (*)(const char*)>(m_hModule, "SetLogFileA"))
-        setFile(program.c_str() + program.rfind('\\') + 1);
-    if (const auto setSize = FindFunction<int (*)(int)>(m_hModule, "SetLogMaxSize")) setSize(LargestLog);
+    m_pLibrary->SetLogFile(program.substr(program.rfind('\\') + 1).c_str());
+    m_pLibrary->SetLogMaxSize(LargestLog);
 }
 KorPanelLog::~KorPanelLog() {
-    WriteLog(("\tout\t\tTerminate\t" + HostProgram()).c_str());
-    if (m_hModule) FreeLibrary(m_hModule);
+    if (m_bEnabled) m_pLibrary->WriteLog(("\tout\t\tTerminate\t" + HostProgram()).c_str());
 }
-int KorPanelLog::WriteLog(const char* text) {
-    if (!m_bEnabled) return 0;
-    const auto write = FindFunction<int (*)(const char*)>(m_hModule, "WriteLogA");
-    return write ? write(text) : -1;
+
+void KorPanelLog::Enable() {
+    m_bEnabled = true;
+    m_pLibrary->WriteLog(nullptr); // an empty line parts this run from the one before
 }
-int KorPanelLog::WriteHandleMessageLog(void* instance, int message, intptr_t parameter1, intptr_t parameter2,
-                                       const int* result) {
-    if (!m_bEnabled) return 0;
-    const auto write = FindFunction<int (*)(void*, unsigned short, intptr_t, intptr_t, const int*)>(
-        m_hModule, "WriteHandleMessageLog");
-    return write ? write(instance, static_cast<unsigned short>(message), parameter1, parameter2, result) : -1;
+void KorPanelLog::WriteHandleMessageLog(void* instance, int message, intptr_t parameter1, intptr_t parameter2,
+                                        const int* result) {
+    if (m_bEnabled) m_pLibrary->WriteHandleMessageLog(instance, WORD(message), parameter1, parameter2, result);
 }
-int KorPanelLog::GetConstantString(int value, char* buffer, int size, int kind, int extra) {
-    const auto ask = FindFunction<int (*)(int, char*, int, int, int)>(m_hModule, "GetConstantStringA");
-    return ask ? ask(value, buffer, size, kind, extra) : -1;
+std::string KorPanelLog::GetTagName(int id) const { return m_pLibrary->GetConstantString(id, korpanel::TagName); }
+std::string KorPanelLog::GetErrorName(int code) const {
+    return m_pLibrary->GetConstantString(code, korpanel::ErrorName);
 }

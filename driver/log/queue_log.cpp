@@ -7,10 +7,6 @@ std::string TagText(SDK_DRIVERC& driver, int id) {
     const std::string name = driver.GetTagName(id);
     return FormatText("%s(%#x)", name.empty() ? FormatText("%X", id).c_str() : name.c_str(), id);
 }
-std::string ErrorName(SDK_DRIVERC& driver, int code) {
-    char name[256] = "";
-    return driver.m_PanelLog.GetConstantString(code, name, sizeof name, 4, 0) < 0 ? "" : name;
-}
 
 using A = ADDONINFO;
 struct AddonField {
@@ -78,7 +74,7 @@ std::string DescribeMessage(SDK_DRIVERC& driver, const SDKMsgC* message) {
     }
     case SDK_MSG_ERROR: {
         const int code = static_cast<const SDKMsgErrorC*>(message)->m_nCode;
-        return FormatText("SDKMsgErrorC(%s(%d))", ErrorName(driver, code).c_str(), code);
+        return FormatText("SDKMsgErrorC(%s(%d))", driver.m_PanelLog.GetErrorName(code).c_str(), code);
     }
     case SDK_MSG_TAG_ASCII: {
         const auto* const tag = static_cast<const SDKMsgTagAsciiC*>(message);

@@ -1,10 +1,13 @@
 // The operator panel, on the scanner and on the screen
 #pragma once
+#include "driver/host_side/host_info.h"
 #include "driver/panel/kor_panel.h"
 #include "driver/scsi/panel_records.h"
 #include <atomic>
 #include <memory>
-#include <string>
+#include <optional>
+
+class PanelPrescan;
 
 struct PanelState {
     std::unique_ptr<KorPanelC> m_pKorPanel;
@@ -17,6 +20,12 @@ struct PanelState {
     std::atomic<bool> m_bInPanelPrescan = false;
     PanelReadCache m_PanelRead;
     std::atomic<bool> m_bReadingPanel = false;
+    std::atomic<bool> m_bPanelWasVisible = false; // when it was last destroyed
+
+    // Of the thread that scans
     bool m_bWaitingOnPanel = false;
-    std::string m_szPrescanFile;
+    bool m_bFirstPanelPoll = false;         // the scanner's keys were not seen up since the wait began
+    std::optional<DWORD> m_dwPaperSeenTick; // since then paper has lain in the feeder
+    PanelPrescan* m_pPrescan = nullptr;     // the one that runs
+    bool m_bPrescannedFront = false;        // the side that bPreScanDoneYes speaks of
 };

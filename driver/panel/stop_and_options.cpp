@@ -39,6 +39,16 @@ void SDK_DRIVERC::MeasureAheadonpagescanByScanReadData() {
     CancelIfEnding("MeasureAheadonpagescanByScanReadData PIX_ERR_CANCEL");
 }
 
+void MeasureAheadonpagescanByEndDriver(Driver& driver) {
+    constexpr DWORD LongestWait = 60000;
+    if (!driver.m_bScanning) return;
+    WriteDriverLog("MeasureAheadonpagescanByEndDriver Start");
+    driver.m_qScan.PutBuffer(std::make_unique<SDKMsgErrorC>(PixError::Cancelled));
+    WriteDriverLog("MeasureAheadonpagescanByEndDriver WaitForSingleObject");
+    WaitForSingleObject(driver.m_hScanThread, LongestWait);
+    WriteDriverLog("MeasureAheadonpagescanByEndDriver End");
+}
+
 void SDK_DRIVERC::ScanCancelCommon() {
     WriteDriverLog("ScanCancelCommon Start");
     try {
@@ -49,8 +59,12 @@ void SDK_DRIVERC::ScanCancelCommon() {
     }
     WriteDriverLog("ScanCancelCommon InitializeVariable");
     InitializeVariable();
-    if (m_pKorPanel) m_pKorPanel->SetBatchSep(0);
-    ShowPhase(*this, PanelPhase::Idle);
+    if (m_pKorPanel) {
+        WriteDriverLog("ScanCancelCommon m_pKorPanel->SetBatchSep");
+        m_pKorPanel->SetBatchSep(0);
+        WriteDriverLog("ScanCancelCommon m_pKorPanel->SetState");
+        ShowPhase(*this, PanelPhase::Idle);
+    }
     WriteDriverLog("ScanCancelCommon End");
 }
 

@@ -30,8 +30,6 @@ struct PageState {
     std::optional<ForwardTags> m_SeparatorForwardTags; // for the page behind the separator sheet
     bool m_bEndorserStringBuilt = false;
     int m_lPageCompression = 0;
-    bool m_bBrightnessRestore = false;
-    int m_lRestoreBrightness = 0, m_lRestoreContrast = 0;
     DirectionResult m_DirectionResult;
     TranStatus m_TranStatus;
     bool m_bMultiScanRunning = false;

@@ -37,7 +37,7 @@ public:
     enum Point { None, NextPage, ThisPage };
     void SetNextPage();
     void SetThisPage();
-    void Clear() { m_Point = None; }
+    void SetNone();
     Point Get() const { return m_Point; }
 
 private:

@@ -163,10 +163,6 @@ void SDK_DRIVERC::ScanPageStartProc(int flags) {
         WriteDriverLog("ScanPageStart INTERNAL_TAG_PROCESS_THIS_PAGE  <-- 1");
         PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(TagId::ProcessThisPage, 1));
     }
-    if (!m_bFront && std::exchange(m_bBrightnessRestore, false)) {
-        Brightness = m_lRestoreBrightness;
-        Contrast = m_lRestoreContrast;
-    }
     if (m_Device.IsNoDevice()) {
         m_lSimulatedPageBytes = GetByteSync() * SamplesPerPixel * ImageLength;
         m_lSimulatedBytesSent = 0;
@@ -270,6 +266,3 @@ void SDK_DRIVERC::StopScanner() {
     m_bScanStopRequest = true;
     if (m_bScanAheadActive) StopBatch();
 }
-
-// The panel on the screen has nothing to hand over.
-void SDK_DRIVERC::ScanReadPanel() {}

@@ -4,6 +4,10 @@
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 
+void CScannerSeparation::SetNone() {
+    WriteDriverLog("m_ScannerSeparation.SetNone");
+    m_Point = None;
+}
 void CScannerSeparation::SetNextPage() {
     WriteDriverLog("m_ScannerSeparation.SetNextPage");
     m_Point = NextPage;

@@ -27,6 +27,7 @@ public:
     void CloseStiDevice();
     void SendEscape(DWORD function, void* in);
 
+    ScsiAddress GetScsiAddress() const { return m_Aspi.GetAddress(); }
     int GetHostAdapterId() const { return m_Aspi.GetAddress().adapter; }
     int GetTargetId() const { return m_Aspi.GetAddress().target; }
     unsigned GetMaxTransfer() const { return m_Aspi.GetMaxTransfer(); } // over ASPI no command carries more

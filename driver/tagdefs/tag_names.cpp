@@ -1,7 +1,6 @@
 // Names of the driver's private tags, as its log shows them
 #include "driver/sdk_driver.h"
 #include <algorithm>
-#include <cstring>
 
 struct PrivateTagName {
     int id;
@@ -119,8 +118,5 @@ static constexpr PrivateTagName PRIVATE_TAG_NAMES[] = {
 
 std::string SDK_DRIVERC::GetTagName(int id) {
     const auto* const found = std::ranges::find(PRIVATE_TAG_NAMES, id, &PrivateTagName::id);
-    if (found != std::end(PRIVATE_TAG_NAMES)) return found->name;
-    char name[256] = "";
-    const bool known = m_PanelLog.GetConstantString(id, name, sizeof name, 2, 0) >= 0;
-    return known ? std::string(name, strnlen(name, sizeof name)) : std::string();
+    return found != std::end(PRIVATE_TAG_NAMES) ? found->name : m_PanelLog.GetTagName(id);
 }

@@ -1,0 +1,44 @@
+#include "driver/host_side/help.h"
+#include "driver/log/driver_log.h"
+#include "driver/sdk_driver.h"
+#include "driver/tagdefs/text_helpers.h"
+#include "KorClassLib/shared_library.h"
+#include "platform/isis.h"
+#include <algorithm>
+
+namespace {
+struct HelpPage {
+    DialogId dialog;
+    int context;
+};
+constexpr HelpPage HelpPages[] = {
+    {DialogId::Area, 102},    {DialogId::Extended, 201}, {DialogId::ExtendedArea, 202}, {DialogId::ExtendedMore, 203},
+    {DialogId::More, 103},    {DialogId::MoreEx, 104},   {DialogId::Set, 101},          {DialogId::PanelPrescan, 302},
+    {DialogId::Addon, 107},   {DialogId::Gamma, 108},    {DialogId::Barcode, 106},      {DialogId::Filter, 105},
+    {DialogId::FilterEx, 105}};
+} // namespace
+
+std::string FindHelpFile(const std::string& moduleName) {
+    constexpr int PrimaryLanguage = 0x3FF, English = 9;
+    const std::string file = moduleName.substr(0, moduleName.rfind('.')) + ".HLP";
+    const std::string folder = GetSharedFolderPath(HelpFolder);
+    if (folder.empty()) return file;
+    for (const int language : {isis::GetLanguage(), isis::GetLanguage() & PrimaryLanguage, English})
+        if (const std::string path = folder + FormatText("%04x\\", language) + file; FileExists(path)) return path;
+    return file;
+}
+
+int GetHelpContext(DialogId dialog) {
+    const auto* const page = std::ranges::find(HelpPages, dialog, &HelpPage::dialog);
+    return page == std::end(HelpPages) ? 0 : page->context;
+}
+
+void ShowHelp(SDK_DRIVERC& driver, HWND owner, DialogId dialog) {
+    if (!driver.m_pKorPanel) return;
+    const int context = GetHelpContext(dialog);
+    WinHelpA(owner, driver.m_pKorPanel->GetHelpFile().c_str(), context ? HELP_CONTEXT : HELP_FINDER, context);
+}
+
+void CloseHelp(SDK_DRIVERC& driver) {
+    if (driver.m_pKorPanel) WinHelpA(nullptr, driver.m_pKorPanel->GetHelpFile().c_str(), HELP_QUIT, 0);
+}

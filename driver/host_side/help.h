@@ -1,0 +1,9 @@
+// The driver's help file, and the page of it that belongs to each dialog
+#pragma once
+#include "driver/tagdefs/dialogs/open_dialogs.h"
+#include <string>
+
+std::string FindHelpFile(const std::string& moduleName);         // in the user's language, or the nearest one
+int GetHelpContext(DialogId dialog);                             // 0: it has no page of its own
+void ShowHelp(SDK_DRIVERC& driver, HWND owner, DialogId dialog); // its page, or the index
+void CloseHelp(SDK_DRIVERC& driver);
