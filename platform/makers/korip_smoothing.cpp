@@ -97,12 +97,15 @@ private:
 // ---- Dots, notches and thin lines, eight pixels at a time ----
 
 // Beyond the page's edge lies the mirror image of what is inside it, so that a dot on the edge is single too.
+// Notches are left there: the mirror image would make one of every corner.
 class Cleaner {
 public:
     Cleaner(const IMAGEINFO& image, const BinFilterRecord& record)
         : m_width(image.lWidth), m_notches(Mask(record.lMode & EraseNotches)), m_dots(Mask(record.lMode & EraseDots)),
-          m_thinLines(Mask(record.lMode & WidenThinLines)) {
+          m_thinLines(Mask(record.lMode & WidenThinLines)), m_inner((m_width + 7) / 8, 0xFF) {
         Require(image.lBps * image.lSpp == 1);
+        m_inner.front() &= 0x7F;
+        m_inner.back() &= ~(0x80 >> (m_width - 1) % 8);
     }
 
     void FillMargins(Byte* line) const {
@@ -118,7 +121,8 @@ public:
         const Byte* const below = lines.below ? lines.below : above;
         const Byte* const twoAbove = lines.twoAbove ? lines.twoAbove : above;
         const int bytes = (m_width + 7) / 8;
-        const Byte notches = m_notches, dots = m_dots, thinLines = m_thinLines;
+        const Byte notches = lines.above && lines.below ? m_notches : 0, dots = m_dots, thinLines = m_thinLines;
+        const Byte* const inner = m_inner.data();
         for (int x = 0; x < bytes; ++x) {
             const Byte centre = middle[x];
             // For each neighbour, by the points of the compass: where it differs from the centre
@@ -132,7 +136,8 @@ public:
             // A line is two pixels long at least: a dot does not grow.
             const Byte besideThin = Left(middle + x) & ~Left(middle + x, 2) & (Left(above + x) | Left(below + x));
             const Byte belowThin = above[x] & ~twoAbove[x] & (Left(above + x) | Right(above + x));
-            result[x] = (centre ^ ((dot & dots) | (notch & notches))) | ((besideThin | belowThin) & thinLines);
+            result[x] =
+                (centre ^ ((dot & dots) | (notch & notches & inner[x]))) | ((besideThin | belowThin) & thinLines);
         }
         if (m_width % 8) result[bytes - 1] &= LastPixels();
     }
@@ -149,6 +154,7 @@ private:
 
     const int m_width;
     const Byte m_notches, m_dots, m_thinLines;
+    std::vector<Byte> m_inner; // all pixels of a line but the first and the last
 };
 
 // ---- Bands ----
