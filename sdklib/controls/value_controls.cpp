@@ -53,9 +53,9 @@ void ChoiceControl::Pick(int entry) {
 
 void SDKComboBox::Show() {
     const int selected = ReadChoice();
-    std::vector<std::string> entries;
+    std::vector<std::string> entries(m_Choice.GetCount());
     for (int entry = 0; entry < m_Choice.GetCount(); ++entry)
-        entries.push_back(WithoutContext(m_pTag->GetChoiceAscii(entry)));
+        entries[entry] = WithoutContext(m_pTag->GetChoiceAscii(entry));
     if (entries != m_Entries) { // a list that the user has open stays open
         m_Entries = std::move(entries);
         Send(CB_RESETCONTENT);
