@@ -1,5 +1,6 @@
 // A driver from its creation to its end
 #include "driver/driver_list.h"
+#include "driver/FilterProcess/barcode/barcode_thread.h"
 #include "driver/host_side/help.h"
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
@@ -141,8 +142,7 @@ void SDK_DRIVERC::ReadModelLimits() {
 
 // Without the work on the image, these settings would spoil it, lose a side or end the scan.
 void SDK_DRIVERC::EnableImageSteps(bool available) {
-    m_bBarcodeReaderAvailable = m_bSizeDetectionAvailable = m_bSeveralWindowsAvailable =
-        m_BlankSkipSliceRange.supported = available;
+    m_bSizeDetectionAvailable = m_bSeveralWindowsAvailable = m_BlankSkipSliceRange.supported = available;
 }
 
 // What an earlier start has left of its scans
@@ -186,6 +186,8 @@ void SDK_DRIVERC::PrepareDriver() {
     m_lJpegQuality = quality ? quality : DefaultJpegQuality;
     JpegCompressionFactor = m_lJpegQuality;
     LoadBarcodeLibrary();
+    m_bBarcodeReaderAvailable = IsBarcodeReaderAvailable();
+    if (!m_pBarcodeThread) m_pBarcodeThread = std::make_shared<BarcodeThread>();
     EnableImageSteps(false); // none of the filter steps does this work yet
     ReadModelLimits();
 
@@ -247,6 +249,7 @@ void SDK_DRIVERC::EndDriver() {
     SDKDriverBaseC::EndDriver();
     DestroyScanPanel();
     m_pKorPanel.reset();
+    m_pBarcodeThread.reset();
     FreeBarcodeLibrary();
     ClearPageBuffers(BothSidesOfSheet);
     m_lpregGeneral.reset();

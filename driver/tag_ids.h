@@ -9,16 +9,20 @@ enum : int {
     TagAutoSize = 1403,
     EndorserString = 1411,
     EndorserIncStart = 1412,
+    BarcodeEnable = 1691,
     WindowCountBack = 1707,
     WindowCountFront = 1708,
     LastPageSide = 1791,
     PreScan = 1807,
+    RecognizeDirection = 1840,
     ScannerPanelCounter = 1846,
     ScannerTotalCounter = 1847,
     ScanSide = 2122,
     LastPageEndorser = 5086,
+    PatchcodeEnable = 5314,
     EndorserIncStart2 = 5332,
     TwainScanMode = 5363,
+    TagBlankSkip = 5440,
     // Between the threads only
     ProcessThisPage = 2099, // 0: the filters leave the page as it is
     CarriedMessage = 2157,  // a message for the host, behind the page

@@ -22,6 +22,7 @@ struct ModuleRecord {
 
 constexpr int EndOfZone = -4522;
 constexpr int NoPage = -4401;
+constexpr int BatchSeparation = -4464; // in place of a page
 
 struct DriverError : std::runtime_error {
     DriverError(int errorCode, const std::string& text) : std::runtime_error(text), code(errorCode) {}

@@ -1,8 +1,17 @@
 // A scanned page, as the driver describes and delivers it
 #pragma once
 #include "host/next_module.h"
+#include <optional>
 
 namespace host {
+
+struct Barcode {
+    int type = 0;
+    std::string text;
+    int x = 0, y = 0, width = 0, length = 0; // pixels of the page
+
+    std::string Describe() const; // Code 39 "AB-12" at 236, 531, size 270 x 118
+};
 
 struct Page {
     int width = 0, length = 0;
@@ -12,9 +21,15 @@ struct Page {
     bool back = false;
     std::vector<unsigned char> data;
 
+    std::optional<int> turn; // degrees clockwise by which the text lay turned; none: not recognised
+    std::string printed;     // by the imprinter, or into the image
+    std::vector<Barcode> barcodes;
+    bool isImage = true;    // false: it only stands for a separator
+    bool separates = false; // a new job begins behind it
+
     bool IsJpeg() const { return data.size() > 2 && data[0] == 0xFF && data[1] == 0xD8; }
     size_t LineBytes() const { return (size_t(width) * samples * bits + 7) / 8; }
-    std::string Describe() const; // "1653 x 2338, grey 8 bit, 200 dpi"
+    std::string Describe() const; // "1653 x 2338, grey 8 bit, 200 dpi", then its turn and its printed text
 };
 
 class PageReader {
@@ -22,11 +37,12 @@ public:
     explicit PageReader(Driver& driver);
     bool Read(Page& page); // false: the feeder is empty
 private:
-    void Describe(int tag, double value);
+    void Hear(const Told& told);
     void ReadData();
 
     Driver& m_Driver;
     Page m_Page;
+    Barcode m_Barcode; // as far as it has been told
     NextModule m_Next;
 };
 

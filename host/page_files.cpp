@@ -37,9 +37,8 @@ std::vector<unsigned char> Inverted(const unsigned char* line, size_t size) {
 class SeparateFiles : public PageWriter {
 public:
     SeparateFiles(std::string folder, const char* extension) : m_Folder(std::move(folder)), m_Extension(extension) {}
-    void Write(const Page& page, int sheet) override {
-        char name[40];
-        std::snprintf(name, sizeof name, "/page-%03d-%s.", sheet, page.back ? "back" : "front");
+    void Write(const Page& page, const PageNumber& number) override {
+        const std::string name = '/' + number.FileName() + '.';
         if (page.IsJpeg()) { // as the scanner made it
             const std::string path = m_Folder + name + "jpg";
             File file = CreateFile(path);
@@ -112,7 +111,7 @@ private:
 class TiffFile : public PageWriter {
 public:
     explicit TiffFile(const std::string& folder) : m_Path(folder + "/pages.tif"), m_Tiff(nullptr, TIFFClose) {}
-    void Write(const Page& page, int) override {
+    void Write(const Page& page, const PageNumber&) override {
         if (!m_Tiff) Open();
         const bool colour = page.samples == 3;
         const int compression = page.IsJpeg()    ? COMPRESSION_JPEG

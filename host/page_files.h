@@ -1,6 +1,7 @@
 // Writes pages as files: one each, or one for all of them
 #pragma once
 #include "host/page.h"
+#include "host/page_numbers.h"
 #include <memory>
 
 namespace host {
@@ -8,7 +9,7 @@ namespace host {
 class PageWriter {
 public:
     virtual ~PageWriter() = default;
-    virtual void Write(const Page& page, int sheet) = 0;
+    virtual void Write(const Page& page, const PageNumber& number) = 0;
     static std::unique_ptr<PageWriter> Create(const std::string& format, const std::string& folder); // null: unknown
 };
 

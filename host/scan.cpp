@@ -88,19 +88,31 @@ void ListTags(Driver& driver, const TagList& tags) {
     }
 }
 
-void Scan(Driver& driver, PageWriter& writer, bool backFirst) {
+SheetLayout ReadLayout(Driver& driver, const TagList& tags) {
+    constexpr int BothSidesBackFirst = 5;
+    const auto read = [&](const char* name) { return driver.GetLong(tags.Find(name)); };
+    return {.backFirst = read("ScanType") == BothSidesBackFirst || read("ReverseScanType") == 1,
+            .sidesAreSkipped = read("TagBlankSkip") != 0,
+            .frontWindows = read("WindowCountFront"),
+            .backWindows = read("WindowCountBack")};
+}
+
+void Scan(Driver& driver, PageWriter& writer, PageCounter counter) {
     PageReader reader(driver);
-    Page page;
-    int sheet = 0;
-    bool secondSideMayFollow = false;
-    while (reader.Read(page)) {
-        const bool secondSide = page.back != backFirst;
-        if (!secondSide || !secondSideMayFollow) ++sheet; // the driver may have dropped a blank side
-        secondSideMayFollow = !secondSide;
-        writer.Write(page, sheet);
-        std::cout << "page " << sheet << (page.back ? " back: " : " front: ") << page.Describe() << std::endl;
+    bool hadPaper = false;
+    for (Page page; reader.Read(page); hadPaper = true) {
+        if (page.isImage) {
+            const PageNumber number = counter.Next(page.back);
+            writer.Write(page, number);
+            std::cout << number.Describe() << ": " << page.Describe() << '\n';
+            for (const Barcode& barcode : page.barcodes) std::cout << "barcode " << barcode.Describe() << '\n';
+        } else {
+            counter.EndSheet();
+        }
+        if (page.separates) std::cout << "separator\n";
+        std::cout.flush();
     }
-    if (sheet == 0) driver.Check(NoPage);
+    if (!hadPaper) driver.Check(NoPage);
 }
 
 int Run(const Options& options) {
@@ -119,10 +131,7 @@ int Run(const Options& options) {
     }
     const auto writer = PageWriter::Create(options.format, options.out);
     if (!writer) throw UsageError("The format can be png, tiff or pnm, not \"" + options.format + "\"");
-    constexpr int BothSidesBackFirst = 5;
-    const bool backFirst = driver.GetLong(tags.Find("ScanType")) == BothSidesBackFirst ||
-                           driver.GetLong(tags.Find("ReverseScanType")) == 1;
-    Scan(driver, *writer, backFirst);
+    Scan(driver, *writer, PageCounter(ReadLayout(driver, tags)));
     return 0;
 }
 } // namespace

@@ -1,4 +1,5 @@
 #include "driver/FilterProcess/filter_parameter.h"
+#include "platform/windows.h"
 #include <algorithm>
 
 bool FilterParameter::NeedsBinaryCleanup() const {

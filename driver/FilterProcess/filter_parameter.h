@@ -1,10 +1,12 @@
 // How a page is to be worked on: the record that every filter step reads
 #pragma once
 #include "driver/FilterProcess/addon_info.h"
-#include "driver/FilterProcess/barcode/barcode_info.h"
 #include "KorClassLib/image_info.h"
 #include "KorClassLib/rational.h"
 #include <memory>
+
+class CFilterParams;
+struct DETECT_BARCODE_INFO;
 
 // Bits of ScannerState: the processing that the page asks for
 enum class FilterState : unsigned {
@@ -91,7 +93,8 @@ public:
     bool IsScaled() const { return ImageWidthRatio != 1 || ImageLengthRatio != 1; }
     bool HasAddonText() const { return lpAddonInfo && lpAddonInfo->stAddString[0]; }
     bool IsJpeg() const { return Comp == 6; }
-    bool NeedsPageProcessing() const; // the whole page must be there before its first step
+    bool NeedsPageProcessing() const;                        // the whole page must be there before its first step
+    void AddDetectorRequests(CFilterParams& requests) const; // the copies of the page that its detectors want
 
     int GetBrightness() const { return Brightness > 0 ? Brightness : 128; }
     int GetDropOut() const { return IsFrontSide() ? FrontDropOut : BackDropOut; }

@@ -1,4 +1,5 @@
 #include "driver/FilterProcess/filter_process.h"
+#include "driver/FilterProcess/barcode/barcode_step.h"
 #include "driver/FilterProcess/debug_images.h"
 #include "driver/FilterProcess/pipeline.h"
 #include "driver/log/driver_log.h"
@@ -14,6 +15,7 @@ FilterProcessScope::FilterProcessScope(Driver& driver, FilterParameter& paramete
     m_Context.pGeneral = driver.m_lpregGeneral.get();
     m_Context.moduleName = driver.GetModuleBaseName();
     m_Context.preDetectThresholds = driver.GetPreDetectThresholds();
+    if (isFilterThread) m_Context.readBarcodes = std::bind_front(FLTBarcode, std::ref(driver));
 }
 
 FilterProcessScope::~FilterProcessScope() { WriteDriverLogF("EndFilterProcess"); }

@@ -5,9 +5,11 @@
 #include <memory>
 
 class BarcodeLibrary;
+class BarcodeThread;
 
 struct FilterThreads {
     SDKQueueC m_qExtInfo;
+    std::shared_ptr<BarcodeThread> m_pBarcodeThread; // from the start of the driver to its end
     std::atomic<unsigned> m_dwFilterThreadId = 0;
     std::shared_ptr<BarcodeLibrary> m_pBarcodeLibrary; // of all drivers together
 };

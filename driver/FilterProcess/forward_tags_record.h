@@ -1,9 +1,10 @@
 // The description of a page that travels before its data to the filter thread
 #pragma once
-#include "driver/FilterProcess/barcode/barcode_info.h"
 #include "KorClassLib/rational.h"
 #include <memory>
 #include <span>
+
+struct DETECT_BARCODE_INFO;
 
 struct ForwardTags {
     int lImageWidth = 0, lImageLength = 0, lBitsPerSample = 0, lSamplesPerPixel = 0;

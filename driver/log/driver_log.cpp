@@ -136,15 +136,6 @@ std::string GetUserLogFolder() {
     return folder.empty() ? GetTempFolder() : folder;
 }
 
-std::string GetUserTime() {
-    SYSTEMTIME now;
-    GetLocalTime(&now);
-    char date[80] = "", time[80] = "";
-    GetDateFormatA(LOCALE_USER_DEFAULT, DATE_SHORTDATE, &now, nullptr, date, sizeof date);
-    GetTimeFormatA(LOCALE_USER_DEFAULT, LOCALE_NOUSEROVERRIDE, &now, nullptr, time, sizeof time);
-    return std::string(date) + "  " + time + "  ";
-}
-
 // Errors of the framework and of the settings are ordinary answers: only the driver's own are traced, and a page that
 // has no room in one piece.
 void WriteThrowLine(int code, const std::source_location& where) {
@@ -187,10 +178,19 @@ void WriteDriverLogF(const char* format, ...) {
     va_end(values);
 }
 
+std::string LocalDateAndTime(const char* between) {
+    SYSTEMTIME now;
+    GetLocalTime(&now);
+    char date[80] = "", time[80] = "";
+    GetDateFormatA(LOCALE_USER_DEFAULT, DATE_SHORTDATE, &now, nullptr, date, sizeof date);
+    GetTimeFormatA(LOCALE_USER_DEFAULT, LOCALE_NOUSEROVERRIDE, &now, nullptr, time, sizeof time);
+    return std::string(date) + between + time;
+}
+
 void WriteUserLogF(const char* logName, const char* format, ...) {
     va_list values;
     va_start(values, format);
-    const std::string line = GetUserTime() + FormatValues(format, values) + LineEnd;
+    const std::string line = LocalDateAndTime("  ") + "  " + FormatValues(format, values) + LineEnd;
     va_end(values);
     static CCritSec lock;
     const CCritSecLock guard(lock);

@@ -15,5 +15,6 @@ void WriteDriverLogF(const char* format, ...) __attribute__((format(printf, 1, 2
 void WriteUserLogF(const char* logName, const char* format, ...) __attribute__((format(printf, 2, 3))); // always
 void WriteBinaryImage(ConstBytes image, bool last, bool jpeg);           // only with WriteImage
 std::string HexExcerpt(ConstBytes bytes, size_t most, size_t beginning); // "1B 00 ": of more, the beginning and 10 last
+std::string LocalDateAndTime(const char* between);                       // as the user writes them
 void SetThreadLogName(const char* name);                                 // a literal
 void ClearThreadLogName();

@@ -1,4 +1,8 @@
 // New jobs within a stack: who may ask for one, and how the host learns of it
+#include "driver/scan/batch_separation.h"
+#include "driver/FilterProcess/debug_images.h"
+#include "driver/FilterProcess/detect/patch_code.h"
+#include "driver/FilterProcess/steps/jpeg_page.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
@@ -10,12 +14,52 @@ namespace {
 // of DetectJobSep
 enum Mode : int { NoStopNoEject = 1, NoStopEject, StopNoEject, StopEject, NoStopEjectScan, StopEjectScan };
 
+bool KeepsSheet(int mode) { return mode == NoStopNoEject || mode == StopNoEject; }
+
 DataMsgPtr Zeros(size_t bytes) {
     auto data = std::make_unique<SDKMsgDataC>(bytes);
     std::ranges::fill(data->GetData(), static_cast<unsigned char>(0));
     return data;
 }
+
+bool ApplyPatchCodeResult(Driver& d, int code) {
+    d.m_PatchResult = {.bDetected = true, .bBatchSep = code != 0, .lCode = code};
+    if (code != 0) d.m_PatchResult.lSepKind = StartsJobItself(code) ? NoStopEject : d.m_lDetectJobSepMode;
+    return d.m_PatchResult.bBatchSep;
+}
+
+// The edge is named for the sheet as it was fed; the image may have been turned since.
+int FindPatchCode(Driver& d, CPageImageBuffer& page, bool assumeUpright) {
+    CImageInfo image = CImageInfo::View(*page.pPage);
+    image.SetPolarity(page.pPage->IsWhiteZero() != page.m_Parameter.IsReversed());
+    SaveDebugImage(image, "patchcode");
+    const int turn = d.KorScanOrientation;
+    const PatchSearch search{.xRes = image.GetXResolution(),
+                             .yRes = image.GetYResolution(),
+                             .pageWidth = std::max(page.m_Parameter.ScanPageWidth, image.GetWidth()),
+                             .pageLength = std::max(page.m_Parameter.ScanPageLength, image.GetHeight()),
+                             .pageOrientation = turn,
+                             .width = image.GetWidth(),
+                             .length = image.GetHeight(),
+                             .detOrientation = ((assumeUpright ? 1 : turn) + d.PatchOrientation - 2) % 4 + 1,
+                             .patchTypes = d.DetectPatchType};
+    return DetectPatchCode(image, search, d.Marginmm);
+}
 } // namespace
+
+bool DetectPatchCodeSeparator(Driver& d, CPageImageBuffer& page, bool assumeUpright) {
+    int code = std::exchange(d.m_lDeferredPatchCode, 0);
+    if (d.IsFirstScanSide()) {
+        code = page.pPage ? FindPatchCode(d, page, assumeUpright) : 0;
+        // A sheet that stays in the batch separates behind its second side.
+        if (!StartsJobItself(code) && d.TagBlankSkip != 0 && KeepsSheet(d.m_lDetectJobSepMode))
+            std::swap(code, d.m_lDeferredPatchCode);
+    } else if (code == 0) {
+        return false;
+    }
+    if (StartsJobItself(code)) d.m_bSeparatorDetected = true;
+    return ApplyPatchCodeResult(d, code);
+}
 
 bool SDK_DRIVERC::CheckBatchSepRequest(int* panelBits) {
     constexpr int EveryStart = 1; // of TagBatchPartition
@@ -67,7 +111,7 @@ bool SDK_DRIVERC::TwainExecBatchSep(bool duringRead) {
     constexpr int MostBytes = 8192;
     WriteDriverLog("TwainExecBatchSep");
     const int mode = m_lDetectJobSepMode;
-    const bool keepsSheet = mode == NoStopNoEject || mode == StopNoEject;
+    const bool keepsSheet = KeepsSheet(mode);
     if (mode < NoStopNoEject || mode > StopEjectScan || (keepsSheet && duringRead)) return false;
     JobSepDetected = 1;
     PutBuffer(m_qNextPage, std::make_unique<SDKMsgTagLongC>(JobSepDetected.GetTagId(), 1));
@@ -103,6 +147,7 @@ void SDK_DRIVERC::BatchSeparationByCaseColorMode(int mode) {
     }
     const int bytes = IsImageKind(ImageKind::BiLevel) ? (width + 7) / 8 : width;
     const int lineBytes = RoundUp(bytes, 4) * SamplesPerPixel;
-    if (Compression != Jpeg) PutBuffer(m_qScan, Zeros(lineBytes * lines)); // nothing here compresses a line
+    PutBuffer(m_qScan, Compression == Jpeg ? CreateJpegPageMsg(width, lines, BitsPerSample, SamplesPerPixel)
+                                           : Zeros(lineBytes * lines));
     WriteDriverLog("BatchSeparationByCaseColorMode End");
 }

@@ -1,4 +1,5 @@
 // The description of a page: it goes to the filter thread before the page's data, and to steps that filter an image
+#include "driver/FilterProcess/barcode/barcode_info.h"
 #include "driver/log/driver_log.h"
 #include "driver/log/queue_log.h"
 #include "driver/sdk_driver.h"
@@ -152,10 +153,6 @@ void PlaceOnSensor(Driver& d, ForwardTags& tags, const ImageTerritoryInfo& image
     tags.lXPosition = image.ImageXPositionPLUS;
     tags.lYPosition = 0;
 }
-
-bool IsSeparatorSheet(const PatchResult& patch) {
-    return patch.lCode == PATCH_I || patch.lCode == PATCH_II || patch.lCode == PATCH_III;
-}
 } // namespace
 
 void SDK_DRIVERC::ScanForwardTagsProc(int flags) {
@@ -186,7 +183,7 @@ void SDK_DRIVERC::ScanForwardTagsProc(int flags) {
     tags.lTransferWidthSync = GetSyncFromWidth(page.withMargin.ImageWidthPLUS, false);
     if (BorderMode == 1) PlaceOnSensor(*this, tags, page.image, paper);
 
-    if (separates && IsSeparatorSheet(m_PatchResult)) {
+    if (separates && StartsJobItself(m_PatchResult.lCode)) {
         m_SeparatorForwardTags = tags;
         m_SeparatorForwardTags->lDetectBarcodeInfo.reset();
     }

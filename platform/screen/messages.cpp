@@ -109,7 +109,7 @@ void RunDueTimers() {
 void ResetTimers() {
     const auto guard = LockWaits();
     AllLoops().timers.clear();
-    AllLoops().queues.clear();
+    AllLoops().queues.erase(GetCurrentThreadId()); // those of other threads end with them
 }
 
 } // namespace platform

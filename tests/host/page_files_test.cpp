@@ -59,7 +59,7 @@ TEST(PageFiles, ShowThePage) {
             SCOPED_TRACE(std::string(format) + ", " + form.name);
             Page page = MakePage(form);
             page.back = true;
-            host::PageWriter::Create(format, folder.path)->Write(page, 3);
+            host::PageWriter::Create(format, folder.path)->Write(page, {3, page.back});
             ExpectPicture(platform::ReadPictureFile(folder.path / ("page-003-back." + std::string(format))));
         }
 }
@@ -68,7 +68,7 @@ TEST(PageFiles, OneTiffHoldsAllPages) {
     const Folder folder;
     {
         const auto writer = host::PageWriter::Create("tiff", folder.path);
-        for (const Form& form : Forms) writer->Write(MakePage(form), 1);
+        for (const Form& form : Forms) writer->Write(MakePage(form), {1});
     }
     TIFF* const tiff = TIFFOpen((folder.path / "pages.tif").c_str(), "r");
     ASSERT_NE(tiff, nullptr);
@@ -91,7 +91,7 @@ TEST(PageFiles, AJpegPageStaysAsTheScannerMadeIt) {
     const Folder folder;
     Page page = MakePage(Forms[2]);
     page.data = platform::EncodeJpeg(11, 3, 1, 90, [](uint8_t* line) { std::fill_n(line, 11, 255); });
-    for (const char* format : {"png", "tiff"}) host::PageWriter::Create(format, folder.path)->Write(page, 1);
+    for (const char* format : {"png", "tiff"}) host::PageWriter::Create(format, folder.path)->Write(page, {1});
     const platform::Bitmap picture = platform::ReadPictureFile(folder.path / "page-001-front.jpg");
     EXPECT_EQ(picture.width, 11);
     TIFF* const tiff = TIFFOpen((folder.path / "pages.tif").c_str(), "r");
@@ -107,5 +107,5 @@ TEST(PageFiles, AFullDiskIsTold) {
     const Folder folder;
     std::filesystem::create_directories(folder.path);
     std::filesystem::create_symlink("/dev/full", folder.path / "page-001-front.png");
-    EXPECT_THROW(host::PageWriter::Create("png", folder.path)->Write(MakePage(Forms[2]), 1), std::runtime_error);
+    EXPECT_THROW(host::PageWriter::Create("png", folder.path)->Write(MakePage(Forms[2]), {1}), std::runtime_error);
 }

@@ -29,17 +29,8 @@ static std::vector<int> LibraryBarTypes(BarTypeC& types) {
 int CountLibraryBarTypes(BarTypeC& types) { return static_cast<int>(LibraryBarTypes(types).size()); }
 
 static unsigned GetOptions(Driver& d, int code) {
-    enum Option : unsigned {
-        Addon2 = 1,
-        Addon5 = 2,
-        CheckDigit = 4,
-        PutOutCheckDigit = 8,
-        StartAndStop = 0x10,
-        Header = 0x20,
-        FullAscii = 0x40,
-        AutoAddon = 0x80
-    };
-    const auto when = [](LongTag& tag, Option option) { return tag != 0 ? option : 0u; };
+    using enum korbar::Option;
+    const auto when = [](LongTag& tag, korbar::Option option) { return tag != 0 ? option : 0u; };
     const auto addons = [&](LongTag& tag) {
         return when(tag, Addon2) | when(tag, Addon5) | when(d.BarcodeAddon2, Addon2) | when(d.BarcodeAddon5, Addon5) |
                (tag == 2 ? AutoAddon : 0u);
@@ -68,7 +59,8 @@ static BAR_TYPE_INFO Describe(Driver& d, int code) {
     if (code == BarTypeC::CodabarWithStartStop) code = BarTypeC::Codabar;
     if (code == BarTypeC::Code39Ascii) code = BarTypeC::Code39;
     BAR_TYPE_INFO info{static_cast<unsigned>(code), GetOptions(d, code)};
-    if (code == BarTypeC::Codabar) info.dwCodabarMethod = d.BarCodabarMethod == 0 ? 4 : 7;
+    if (code == BarTypeC::Codabar)
+        info.dwCodabarMethod = d.BarCodabarMethod == 0 ? korbar::Modulus16 : korbar::Remainder7;
     return info;
 }
 
@@ -85,7 +77,7 @@ std::unique_ptr<DETECT_BARCODE_INFO> SDK_DRIVERC::BuildBarcodeInfo() {
         const auto pixels = [](LongTag& millimetres, RationalTag& resolution) {
             return PixelsFromMillimetres(millimetres, resolution.GetRational(0).IntegerPart());
         };
-        info->dwFlags |= 2;
+        info->dwFlags |= korbar::OnlyInArea;
         info->rcSearchArea = {pixels(BarSearchX, XResolution), pixels(BarSearchY, YResolution),
                               pixels(BarSearchXEnd, XResolution), pixels(BarSearchYEnd, YResolution)};
     }

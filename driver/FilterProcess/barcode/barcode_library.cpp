@@ -1,15 +1,17 @@
 #include "driver/FilterProcess/barcode/barcode_library.h"
 #include "driver/sdk_driver.h"
 #include "KorClassLib/shared_library.h"
+#include "platform/makers/korbar.h"
 
-BarcodeLibrary::BarcodeLibrary() : m_hModule(LoadSharedLibrary("korbar.dll")) {}
+BarcodeLibrary::BarcodeLibrary() : m_hModule(LoadSharedLibrary(korbar::FileName)) {}
 BarcodeLibrary::~BarcodeLibrary() {
     if (m_hModule) FreeLibrary(m_hModule);
 }
-void BarcodeLibrary::SetRunZone(bool entered, const char* name) {
+void BarcodeLibrary::SetRunZone(bool entered) {
     const std::lock_guard lock(m_Lock);
     if (!m_hModule || m_bInRunZone == entered) return;
-    const FARPROC function = GetProcAddress(m_hModule, name);
+    const FARPROC function =
+        GetProcAddress(m_hModule, (entered ? korbar::KorBarEnterRunZone : korbar::KorBarLeaveRunZone).name);
     if (!function) return;
     function();
     m_bInRunZone = entered;

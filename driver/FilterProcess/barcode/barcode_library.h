@@ -10,11 +10,11 @@ public:
     ~BarcodeLibrary();
     bool IsLoaded() const { return m_hModule != nullptr; }
     // The host's stacks, zones and questions for paper lie between the two calls.
-    void EnterRunZone() { SetRunZone(true, "KorBarEnterRunZone"); }
-    void LeaveRunZone() { SetRunZone(false, "KorBarLeaveRunZone"); }
+    void EnterRunZone() { SetRunZone(true); }
+    void LeaveRunZone() { SetRunZone(false); }
 
 private:
-    void SetRunZone(bool entered, const char* function);
+    void SetRunZone(bool entered);
     const HMODULE m_hModule;
     std::mutex m_Lock;
     bool m_bInRunZone = false;

@@ -1,0 +1,51 @@
+#include "driver/FilterProcess/detect/patch_code.h"
+#include "driver/FilterProcess/libraries/page_detectors.h"
+#include "driver/log/driver_log.h"
+#include "driver/scan/scan_records.h"
+#include "KorClassLib/millimetres.h"
+
+namespace {
+// By the library's code
+constexpr struct Patch {
+    int barType;
+    const char* name;
+} Patches[] = {{0, "None"},
+               {PATCH_I, "TAG_BAR_TYPE_PATCH_I (PAGE B)"},
+               {PATCH_II, "TAG_BAR_TYPE_PATCH_II (FILE B)"},
+               {PATCH_III, "TAG_BAR_TYPE_PATCH_III (BATCH B)"},
+               {PATCH_IV, "TAG_BAR_TYPE_PATCH_IV (PAGE A)"},
+               {PATCH_TRANSFER, "TAG_BAR_TYPE_PATCH_TRANSFER (FILE A)"},
+               {PATCH_VI, "TAG_BAR_TYPE_PATCH_VI (BATCH A)"}};
+
+const Patch& PatchOf(int code) { return Patches[code > 0 && code < std::ssize(Patches) ? code : 0]; }
+int PatchOrientationIndex(int orientation) { return orientation >= 2 && orientation <= 4 ? orientation - 1 : 0; }
+int PatchTypeMask(int patchTypes) { return patchTypes & 0x3F; }
+
+int DetectBlackBars(CPatchCodeDetect& detector, const CImageInfo& page) {
+    if (page.IsWhiteZero()) return detector.Detect(*page.GetHeader());
+    const ImagePtr inverted = page.Clone();
+    inverted->SetWhiteIsZero(true);
+    return detector.Detect(*inverted->GetHeader());
+}
+} // namespace
+
+int DetectPatchCode(CImageInfo& page, const PatchSearch& search, int marginMillimetres) {
+    constexpr int Threshold = 32;
+    WriteDriverLogF("DetectPatchCode: XRes=%d, YRes=%d, PageW=%d, PageL=%d, PageOri=%d, XPos=%d, YPos=%d, W=%d, L=%d, "
+                    "DetOri=%d, DetPatchType=%d",
+                    search.xRes, search.yRes, search.pageWidth, search.pageLength, search.pageOrientation, search.xPos,
+                    search.yPos, search.width, search.length, search.detOrientation, search.patchTypes);
+    page.SetResolution(search.xRes, search.yRes);
+    CPatchCodeDetect detector(PatchOrientationIndex(search.detOrientation), PatchTypeMask(search.patchTypes));
+    const POINT margin{PixelsFromMillimetres(marginMillimetres, search.xRes),
+                       PixelsFromMillimetres(marginMillimetres, search.yRes)};
+    if (!detector.SetSearchArea({search.xRes, search.yRes}, {search.pageWidth, search.pageLength},
+                                {search.xPos, search.yPos, search.width, search.length}, margin)) {
+        WriteDriverLog("Detected Patchcode Type is TAG_BAR_TYPE_NONE");
+        return 0;
+    }
+    detector.SetThreshold(Threshold);
+    const Patch& patch = PatchOf(DetectBlackBars(detector, page));
+    WriteDriverLogF("Detected Patchcode Type is %s", patch.name);
+    return patch.barType;
+}

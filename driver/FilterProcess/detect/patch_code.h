@@ -1,0 +1,14 @@
+// Patch codes: the four thick bars along an edge by which a sheet says that it separates two jobs
+#pragma once
+#include "KorClassLib/image_info.h"
+
+struct PatchSearch {
+    int xRes = 0, yRes = 0;
+    int pageWidth = 0, pageLength = 0, pageOrientation = 0; // pixels; the orientation is only for the log
+    int xPos = 0, yPos = 0, width = 0, length = 0;          // the image on that page
+    int detOrientation = 0;                                 // the edge: 1 top, 2 right, 3 bottom, 4 left
+    int patchTypes = 0;                                     // a bit for each of I, II, III, IV, T and VI
+};
+
+// The bar type of the patch in a 1-bit image, or 0. The image takes the resolution of the search.
+int DetectPatchCode(CImageInfo& page, const PatchSearch& search, int marginMillimetres);

@@ -1,0 +1,9 @@
+// Separator sheets with a patch code
+#pragma once
+
+class CPageImageBuffer;
+class SDK_DRIVERC;
+
+// Looks at the first side of a sheet and writes m_PatchResult; true: this page separates.
+// assumeUpright: the page's image lies as the sheet was fed.
+bool DetectPatchCodeSeparator(SDK_DRIVERC& driver, CPageImageBuffer& page, bool assumeUpright);

@@ -1,0 +1,106 @@
+#include "platform/makers/korip_page_tests.h"
+#include "platform/library_table.h"
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <span>
+#include <string_view>
+
+namespace korip {
+
+namespace {
+const unsigned char* Line(const IMAGEINFO& image, int y) { return image.lpBuffer + ptrdiff_t(y) * image.lSync; }
+
+// ---- Blank pages ----
+
+long long CountSetBits(const unsigned char* line, int bits) {
+    long long count = 0;
+    for (int i = 0; i < bits / 8; ++i) count += std::popcount(line[i]);
+    return bits % 8 ? count + std::popcount(unsigned(line[bits / 8]) >> (8 - bits % 8)) : count;
+}
+
+int IsBlank(const IMAGEINFO* image, const BlankPageRecord* record) {
+    if (image->lBps != 1 && image->lBps != 8) return 0;
+    const int planes = image->lRGBOrder == 1 ? image->lSpp : 1;
+    const int lines = image->lHeight * planes, samples = image->lWidth * image->lSpp / planes;
+    long long marked = 0;
+    for (int y = 0; y < lines; ++y) {
+        const unsigned char* const line = Line(*image, y);
+        marked += image->lBps == 1
+                      ? CountSetBits(line, samples)
+                      : std::count_if(line, line + samples, [=](int grey) { return grey < record->slice; });
+    }
+    const long long all = 1LL * lines * samples, black = record->invert ? marked : all - marked;
+    return black * record->denominator <= all * record->limit;
+}
+
+// ---- Patch codes: four bars, wide or narrow, with narrow gaps ----
+
+constexpr std::string_view PatchBars[] = {"WWnn", "WnnW", "WnWn", "nWWn", "nWnW", "nnWW"};
+constexpr size_t RunsOfPatch = 9; // with the white before and behind it
+
+// The lengths in inches of the white and black runs across the band, from the edge inward. The first is white.
+std::vector<double> Probe(const IMAGEINFO& image, const RECT& band, int edge, int along) {
+    const bool goesDown = edge == TopEdge || edge == BottomEdge, forward = edge == TopEdge || edge == LeftEdge;
+    const int first = goesDown ? band.top : band.left, end = goesDown ? band.bottom : band.right;
+    const double pixel = 1.0 / (goesDown ? image.lYResolution : image.lXResolution);
+    std::vector<double> runs(1);
+    for (int step = 0; step < end - first; ++step) {
+        const int across = forward ? first + step : end - 1 - step;
+        const int x = goesDown ? along : across, y = goesDown ? across : along;
+        const bool isBlack = Line(image, y)[x / 8] & 0x80 >> x % 8;
+        if (isBlack != (runs.size() % 2 == 0)) runs.push_back(0);
+        runs.back() += pixel;
+    }
+    return runs;
+}
+
+int CodeOf(std::span<const double, RunsOfPatch> runs) {
+    constexpr double Quiet = 0.13;
+    const auto kind = [](double run) {
+        return run >= 0.15 && run <= 0.26 ? 'W' : run >= 0.04 && run <= 0.125 ? 'n' : '?';
+    };
+    if (runs.front() <= Quiet || runs.back() <= Quiet) return 0;
+    if (kind(runs[2]) != 'n' || kind(runs[4]) != 'n' || kind(runs[6]) != 'n') return 0;
+    const auto found =
+        std::ranges::find(PatchBars, std::string{kind(runs[1]), kind(runs[3]), kind(runs[5]), kind(runs[7])});
+    return found == std::end(PatchBars) ? 0 : int(found - PatchBars) + 1;
+}
+
+// Print has a patch's pattern here and there, but not along an inch.
+int FindPatch(const IMAGEINFO* image, PatchRecord* record) {
+    constexpr int ProbesPerInch = 10, MustAgree = 10;
+    record->code = 0;
+    if (image->lBps * image->lSpp != 1 || image->lXResolution <= 0 || image->lYResolution <= 0) return BadArgument;
+    const RECT band{std::max(record->area.left, 0), std::max(record->area.top, 0),
+                    std::min(record->area.right, image->lWidth), std::min(record->area.bottom, image->lHeight)};
+    const bool liesAcross = record->edge == TopEdge || record->edge == BottomEdge;
+    const int step = std::max((liesAcross ? image->lXResolution : image->lYResolution) / ProbesPerInch, 1);
+    std::array<int, std::size(PatchBars) + 1> votes{};
+    for (int along = liesAcross ? band.left : band.top; along < (liesAcross ? band.right : band.bottom);
+         along += step) {
+        const std::vector<double> runs = Probe(*image, band, record->edge, along);
+        for (size_t white = 0; white + RunsOfPatch <= runs.size(); white += 2) {
+            const int code = CodeOf(std::span(runs).subspan(white).first<RunsOfPatch>());
+            if (code == 0 || !(record->allowed >> (code - 1) & 1) || ++votes[size_t(code)] < MustAgree) continue;
+            record->code = code;
+            return NoError;
+        }
+    }
+    return NoError;
+}
+
+void SearchArea(int xResolution, int yResolution, int* depth, int* side, int* start) {
+    *depth = 3 * yResolution;
+    *side = xResolution / 2;
+    *start = 0;
+}
+
+[[maybe_unused]] const bool registered =
+    platform::RegisterLibrary({FileName,
+                               platform::SharedFiles,
+                               {platform::Export(IsBlankPageEx2, IsBlank), platform::Export(DetectPatchCode, FindPatch),
+                                platform::Export(GetPatchSearchArea, SearchArea)}});
+} // namespace
+
+} // namespace korip
