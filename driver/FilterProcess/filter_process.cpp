@@ -18,7 +18,18 @@ FilterProcessScope::FilterProcessScope(Driver& driver, FilterParameter& paramete
     if (isFilterThread) m_Context.readBarcodes = std::bind_front(FLTBarcode, std::ref(driver));
 }
 
-FilterProcessScope::~FilterProcessScope() { WriteDriverLogF("EndFilterProcess"); }
+FilterProcessScope::~FilterProcessScope() {
+    static constexpr std::pair<const char*, std::unique_ptr<CFilter> FilterContext::*> Slots[] = {
+        {"m_cfBin", &FilterContext::m_cfBin},
+        {"m_cfBinFilter", &FilterContext::m_cfBinFilter},
+        {"m_cfMedian", &FilterContext::m_cfMedian},
+        {"m_cfAddon", &FilterContext::m_cfAddon}};
+    for (const auto& [name, slot] : Slots)
+        if (const std::unique_ptr<CFilter> filter = std::move(m_Context.*slot))
+            WriteDriverLogF("FilterProcess(%d) : delete %s[nFilterIndex] 0x%08zx", __LINE__, name,
+                            reinterpret_cast<uintptr_t>(filter.get()));
+    WriteDriverLogF("EndFilterProcess");
+}
 
 // The buffer keeps the image as the steps got it, for those who work on it again.
 static void StoreUnfiltered(CPageImageBuffer& page, const CImageInfo& image) {

@@ -65,6 +65,7 @@ void PageFilter::NextPage() {
     m_Blocks.RemoveAll();
     while (m_Jpeg.GetBufferData()) {
     }
+    WriteDriverLog("FlushExtInfoQueue");
     m_Driver.m_qExtInfo.Clear();
     m_bMarked = m_bWindowStarted = m_bPageStarted = m_bWholePage = false;
 }

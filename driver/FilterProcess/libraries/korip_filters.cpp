@@ -1,38 +1,14 @@
 #include "driver/FilterProcess/libraries/korip_filters.h"
 
-CBinalise::CBinalise(korip::BinalizeMode mode, int brightness) : CFilter("CBinalise"), m_Record{.lMode = mode} {
+CBinalise::CBinalise(korip::BinalizeMode mode, int brightness) : CBandFilter("CBinalise") {
+    m_Record.lMode = mode;
     CreateBinalizeHandle(&m_Record);
     m_Record.lSlice = m_Record.lSecondSlice = BrightnessToSlicelevel(brightness);
-}
-int CBinalise::Process(CImageInfo& destination, CImageInfo& source) {
-    return Call(BinalizeRectEx, destination, source, m_Record);
 }
 
 int CMedian::Start(CImageInfo& destination, CImageInfo& source) {
     m_Record.lLevel = 0;
-    return Call(MedianFuncStart, destination, source, m_Record);
-}
-int CMedian::Continue(CImageInfo& destination, CImageInfo& source) {
-    return Call(MedianFuncCont, destination, source, m_Record);
-}
-int CMedian::Finish(CImageInfo& destination, CImageInfo& source) {
-    return Call(MedianFuncFinish, destination, source, m_Record);
-}
-int CMedian::Process(CImageInfo& destination, CImageInfo& source) {
-    return Call(MedianFunc, destination, source, m_Record);
-}
-
-int CBinFilter::Start(CImageInfo& destination, CImageInfo& source) {
-    return Call(BinFilterStart, destination, source, m_Record);
-}
-int CBinFilter::Continue(CImageInfo& destination, CImageInfo& source) {
-    return Call(BinFilterCont, destination, source, m_Record);
-}
-int CBinFilter::Finish(CImageInfo& destination, CImageInfo& source) {
-    return Call(BinFilterEnd, destination, source, m_Record);
-}
-int CBinFilter::Process(CImageInfo& destination, CImageInfo& source) {
-    return Call(BinFilter, destination, source, m_Record);
+    return CBandFilter::Start(destination, source);
 }
 
 int CNPJudge::Judge(const CImageHistogram& histogram) const {

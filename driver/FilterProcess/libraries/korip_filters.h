@@ -4,60 +4,60 @@
 #include "KorClassLib/image_histogram.h"
 #include "platform/makers/korip_filters.h"
 
+// A filter with an export for each phase, and a record that goes with every call
+template <class Record, const auto& First, const auto& Middle, const auto& Last, const auto& Whole>
+class CBandFilter : public CFilter {
+public:
+    using CFilter::CFilter;
+    int Start(CImageInfo& to, CImageInfo& from) override { return Call(m_First, to, from, m_Record); }
+    int Continue(CImageInfo& to, CImageInfo& from) override { return Call(m_Middle, to, from, m_Record); }
+    int Finish(CImageInfo& to, CImageInfo& from) override { return Call(m_Last, to, from, m_Record); }
+    int Process(CImageInfo& to, CImageInfo& from) override { return Call(m_Whole, to, from, m_Record); }
+
+protected:
+    Record m_Record;
+
+private:
+    Import<First> m_First{m_Library};
+    Import<Middle> m_Middle{m_Library};
+    Import<Last> m_Last{m_Library};
+    Import<Whole> m_Whole{m_Library};
+};
+
 // Grey to 1 bit; a set bit is black
-class CBinalise : public CFilter {
+class CBinalise : public CBandFilter<korip::BinalizeRecord, korip::BinalizeRectEx, korip::BinalizeRectEx,
+                                     korip::BinalizeRectEx, korip::BinalizeRectEx> {
 public:
     CBinalise(korip::BinalizeMode mode, int brightness); // 0 to 255: the higher, the more becomes black
     ~CBinalise() override { ReleaseBinalizeHandle(&m_Record); }
-    int Start(CImageInfo& destination, CImageInfo& source) override { return Process(destination, source); }
-    int Continue(CImageInfo& destination, CImageInfo& source) override { return Process(destination, source); }
-    int Finish(CImageInfo& destination, CImageInfo& source) override { return Process(destination, source); }
-    int Process(CImageInfo& destination, CImageInfo& source) override;
 
 private:
-    korip::BinalizeRecord m_Record;
-    Import<korip::BinalizeRectEx> BinalizeRectEx{m_Library};
     Import<korip::CreateBinalizeHandle> CreateBinalizeHandle{m_Library};
     Import<korip::ReleaseBinalizeHandle> ReleaseBinalizeHandle{m_Library};
     Import<korip::BrightnessToSlicelevel> BrightnessToSlicelevel{m_Library};
 };
 
 // Start holds a line back and lowers the destination's height; Finish needs room for it.
-class CMedian : public CFilter {
+class CMedian : public CBandFilter<korip::MedianRecord, korip::MedianFuncStart, korip::MedianFuncCont,
+                                   korip::MedianFuncFinish, korip::MedianFunc> {
 public:
-    CMedian() : CFilter("CMedian") {}
+    CMedian() : CBandFilter("CMedian") {}
     ~CMedian() override { ReleaseMedianFuncHandle(&m_Record); }
     int Start(CImageInfo& destination, CImageInfo& source) override;
-    int Continue(CImageInfo& destination, CImageInfo& source) override;
-    int Finish(CImageInfo& destination, CImageInfo& source) override;
-    int Process(CImageInfo& destination, CImageInfo& source) override;
 
 private:
-    korip::MedianRecord m_Record;
-    Import<korip::MedianFuncStart> MedianFuncStart{m_Library};
-    Import<korip::MedianFuncCont> MedianFuncCont{m_Library};
-    Import<korip::MedianFuncFinish> MedianFuncFinish{m_Library};
-    Import<korip::MedianFunc> MedianFunc{m_Library};
     Import<korip::CreateMedianFuncHandle> CreateMedianFuncHandle{m_Library}; // the filter does it at first use
     Import<korip::ReleaseMedianFuncHandle> ReleaseMedianFuncHandle{m_Library};
 };
 
 // A line late, like the median
-class CBinFilter : public CFilter {
+class CBinFilter : public CBandFilter<korip::BinFilterRecord, korip::BinFilterStart, korip::BinFilterCont,
+                                      korip::BinFilterEnd, korip::BinFilter> {
 public:
-    explicit CBinFilter(int mode) : CFilter("CBinFilter"), m_Record{.lMode = mode} {} // bits of korip::BinFilterMode
+    explicit CBinFilter(int mode) : CBandFilter("CBinFilter") { m_Record.lMode = mode; } // of korip::BinFilterMode
     ~CBinFilter() override { ReleaseBinFilterHandle(&m_Record); }
-    int Start(CImageInfo& destination, CImageInfo& source) override;
-    int Continue(CImageInfo& destination, CImageInfo& source) override;
-    int Finish(CImageInfo& destination, CImageInfo& source) override;
-    int Process(CImageInfo& destination, CImageInfo& source) override;
 
 private:
-    korip::BinFilterRecord m_Record;
-    Import<korip::BinFilterStart> BinFilterStart{m_Library};
-    Import<korip::BinFilterCont> BinFilterCont{m_Library};
-    Import<korip::BinFilterEnd> BinFilterEnd{m_Library};
-    Import<korip::BinFilter> BinFilter{m_Library};
     Import<korip::ReleaseBinFilterHandle> ReleaseBinFilterHandle{m_Library};
 };
 
