@@ -192,7 +192,9 @@ void ChooseJpeg(ScanningHost& host, int samples) {
 
 platform::Bitmap ScanPicture(ScanningHost& host, const platform::Sheet& sheet) {
     host.scanner.AddSheet(sheet);
-    const DeliveredPage page = host.ScanAll().at(0);
+    EXPECT_EQ(host.AskForPaper(), ScanningHost::Paper); // only once: an empty feeder is remembered for a while
+    EXPECT_EQ(host.ScanPage(), 0);
+    const DeliveredPage& page = host.page;
     EXPECT_EQ(Beginning(page.data), JfifHeader("00 64 00 64"));
     EXPECT_EQ(JpegStreamLength(page.data), int(page.data.size()));
     platform::Bitmap picture = DecodedPicture(page.data);
