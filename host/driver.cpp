@@ -103,7 +103,7 @@ int Driver::Check(int answer) {
 }
 
 bool Driver::Has(const TagFacts& tag) {
-    unsigned short count;
+    unsigned short count = 0;
     return Ask(Message::ChoiceCount, Packed(tag.id), &count) >= 0;
 }
 
