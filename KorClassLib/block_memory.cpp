@@ -6,7 +6,8 @@
 #include <vector>
 
 namespace {
-constexpr size_t SmallestKept = 0x10000, MostKept = 0x2000000;
+constexpr size_t SmallestKept = 0x10000;
+constexpr size_t MostKept = 0x4000000; // a colour A4 page of 300 dpi, once in blocks of lines and once joined
 
 class FreeBlocks {
 public:
@@ -59,6 +60,7 @@ void FreeSpareBlocks() { Free().Clear(); }
 BlockMemory AllocateBlock(unsigned long long size) {
     constexpr unsigned long long Unit = 0x10000, Largest = 0x7FFFFFFF;
     const size_t whole = size_t(std::min((size + Unit - 1) / Unit * Unit, Largest));
+    if (whole > MostKept) Free().Clear(); // with such a page, memory counts more than time
     unsigned char* block = Free().Take(whole);
     if (!block && size <= Largest)
         block = static_cast<unsigned char*>(VirtualAlloc(nullptr, whole, MEM_RESERVE | MEM_COMMIT, PAGE_READWRITE));
