@@ -1,5 +1,6 @@
 // Where a page lies in the scanner, which feeds it centred, and how large its image becomes
 #include "driver/Bexa/bexa_driver.h"
+#include "KorClassLib/millimetres.h"
 #include "driver/scan/geometry/rotation.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
@@ -79,7 +80,7 @@ InchArea FoundInScanner(Driver& driver) {
 
 // In pixels of the second resolution, if there is one, the margin is whole as well.
 int MarginPixels(Driver& driver, int resolution, int resolution2) {
-    const int margin = driver.Marginmm * 10 * resolution / 254;
+    const int margin = PixelsFromMillimetres(driver.Marginmm, resolution);
     return resolution2 ? margin * resolution2 / resolution * resolution / resolution2 : margin;
 }
 

@@ -1,5 +1,6 @@
 // The description of a page: it goes to the filter thread before the page's data, and to steps that filter an image
 #include "driver/FilterProcess/barcode/barcode_info.h"
+#include "KorClassLib/millimetres.h"
 #include "driver/log/driver_log.h"
 #include "driver/log/queue_log.h"
 #include "driver/sdk_driver.h"
@@ -81,7 +82,7 @@ ForwardTags Describe(Driver& d, const PageTerritory& page, bool forFilterThread,
     tags.lYPosition = tags.lAbsoluteYPosition = std::abs(page.withMargin.ImageYPositionPLUS);
     tags.lTrueImageWidth = tags.lScanPageWidth = tags.lAddScaleWidth = page.image.ImageWidthPLUS;
     tags.lTrueImageLength = tags.lScanPageLength = tags.lAddScaleLength = page.image.ImageLengthPLUS;
-    tags.lMargin = d.Marginmm * d.XResolution.Dpi() * 10 / 254;
+    tags.lMargin = PixelsFromMillimetres(d.Marginmm, d.XResolution.Dpi());
     tags.lBorderMaginMM = d.BorderMarginMM;
 
     tags.lTrueBitsPerSample = form.bits;

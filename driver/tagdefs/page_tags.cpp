@@ -1,5 +1,6 @@
 // Page size, borders, margins and rotation
 #include "driver/sdk_driver.h"
+#include "KorClassLib/millimetres.h"
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "driver/tagdefs/text_helpers.h"
@@ -81,7 +82,7 @@ static void SetMargin(LongTag& tag, int, const int& millimetres) {
     if (millimetres != 0) tag.driver.Marginmm = millimetres;
 }
 static int MarginPixels(Driver& driver, RationalTag& resolution) {
-    return driver.Marginmm * resolution.GetRational(0).IntegerPart() * 10 / 254;
+    return PixelsFromMillimetres(driver.Marginmm, resolution.GetRational(0).IntegerPart());
 }
 static std::string MillimetresAsText(Driver& driver, int millimetres) {
     const double inches = millimetres * 10 / 254.0;
