@@ -19,8 +19,11 @@ double ProcessorTime(auto work) {
 }
 
 bench::PageScan::Settings Deskewed(int samples, int dpi, const char* size) {
-    return {{"SamplesPerPixel", std::to_string(samples)}, {"BitsPerSample", "8"}, {"XResolution", std::to_string(dpi)},
-            {"PageSize", size}, {"Deskew", "1"}};
+    return {{"SamplesPerPixel", std::to_string(samples)},
+            {"BitsPerSample", "8"},
+            {"XResolution", std::to_string(dpi)},
+            {"PageSize", size},
+            {"Deskew", "1"}};
 }
 
 // The time that the scanner takes for its picture does not count. The middle one of several rounds does.
@@ -30,9 +33,11 @@ double GetRatio(int samples) {
     const platform::Sheet sheet = CrookedSheet(paper, Dpi);
     bench::PageScan scan(Deskewed(samples, Dpi, "A4"), size_t(Width) * Length * samples, sheet);
 
-    const int width = Width * platform::UnitsPerInch / Dpi + 2 * Margin, length = Length * platform::UnitsPerInch / Dpi + 2 * Margin;
+    const int width = Width * platform::UnitsPerInch / Dpi + 2 * Margin,
+              length = Length * platform::UnitsPerInch / Dpi + 2 * Margin;
     const platform::Window window{.area = {(platform::FieldWidth - width) / 2, -Margin, width, length},
-                                  .bitsPerPixel = 8 * samples, .colour = samples == 3};
+                                  .bitsPerPixel = 8 * samples,
+                                  .colour = samples == 3};
     std::vector<unsigned char> block(0x100000); // as much as the driver reads at a time
     const auto draw = [&] {
         platform::SheetImage image(sheet, platform::Side::Front, window, window.area);
@@ -47,7 +52,8 @@ double GetRatio(int samples) {
     };
 
     std::array<double, 11> ratios;
-    for (double& ratio : ratios) ratio = (ProcessorTime([&] { scan.ReadPage(); }) - ProcessorTime(draw)) / ProcessorTime(turn);
+    for (double& ratio : ratios)
+        ratio = (ProcessorTime([&] { scan.ReadPage(); }) - ProcessorTime(draw)) / ProcessorTime(turn);
     std::ranges::nth_element(ratios, ratios.begin() + ratios.size() / 2);
     return ratios[ratios.size() / 2];
 }

@@ -47,7 +47,7 @@ double bench::PageScan::GetPeakPages() {
         status >> kilobytes;
         return double(kilobytes) * 1024;
     };
-    FreeSpareBlocks(); // they count too
+    FreeSpareBlocks();                           // they count too
     std::ofstream("/proc/self/clear_refs") << 5; // forget the peak so far
     const double before = statusOf("VmRSS:");
     ReadPage();

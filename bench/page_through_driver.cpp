@@ -13,12 +13,15 @@ constexpr int Width = 2480, Length = 3507;
 double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 bench::PageScan ScanOfA4(int samples) {
-    return {{{"SamplesPerPixel", std::to_string(samples)}, {"BitsPerSample", "8"}, {"XResolution", "300"}, {"PageSize", "A4"}},
+    return {{{"SamplesPerPixel", std::to_string(samples)},
+             {"BitsPerSample", "8"},
+             {"XResolution", "300"},
+             {"PageSize", "A4"}},
             size_t(Width) * Length * samples};
 }
 
-// What the driver adds to the time that the scanner takes for its picture. Of each round, as the machine's speed changes
-// from one to the next; the middle one counts.
+// What the driver adds to the time that the scanner takes for its picture. Of each round, as the machine's speed
+// changes from one to the next; the middle one counts.
 double GetRatio(int samples) {
     const platform::Window window{.area = {0, 0, 9920, 14028}, .bitsPerPixel = 8 * samples, .colour = samples == 3};
     bench::PageScan scan = ScanOfA4(samples);
@@ -28,7 +31,8 @@ double GetRatio(int samples) {
         const double start = Now();
         scan.ReadPage();
         const double scanned = Now();
-        platform::SheetImage(platform::Sheet(), platform::Side::Front, window, window.area).Read(scan.page.data(), scan.page.size());
+        platform::SheetImage(platform::Sheet(), platform::Side::Front, window, window.area)
+            .Read(scan.page.data(), scan.page.size());
         const double drawn = Now();
         std::memcpy(target.data(), scan.page.data(), scan.page.size());
         ratio = (scanned - start - (drawn - scanned)) / (Now() - drawn);
@@ -37,7 +41,8 @@ double GetRatio(int samples) {
     return ratios[ratios.size() / 2];
 }
 
-[[maybe_unused]] const bool registered[] = {bench::Add("driver.page.grey", 6, [] { return GetRatio(1); }),
-                                            bench::Add("driver.page.colour", 6, [] { return GetRatio(3); }),
-                                            bench::Add("driver.page.memory", 3, [] { return ScanOfA4(3).GetPeakPages(); })};
+[[maybe_unused]] const bool registered[] = {
+    bench::Add("driver.page.grey", 6, [] { return GetRatio(1); }),
+    bench::Add("driver.page.colour", 6, [] { return GetRatio(3); }),
+    bench::Add("driver.page.memory", 3, [] { return ScanOfA4(3).GetPeakPages(); })};
 } // namespace

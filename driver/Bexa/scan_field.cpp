@@ -1,7 +1,7 @@
 // Where a page lies in the scanner, which feeds it centred, and how large its image becomes
 #include "driver/Bexa/bexa_driver.h"
-#include "KorClassLib/millimetres.h"
 #include "driver/scan/geometry/rotation.h"
+#include "KorClassLib/millimetres.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
 #include <cstdlib>

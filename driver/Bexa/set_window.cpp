@@ -1,9 +1,9 @@
 // SET WINDOW: the area of a side that is scanned, and the image that comes of it
 #include "driver/Bexa/bexa_commands.h"
-#include "KorClassLib/millimetres.h"
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/log/driver_log.h"
 #include "driver/tagdefs/tag_rules.h"
+#include "KorClassLib/millimetres.h"
 #include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <cstdlib>
@@ -75,7 +75,8 @@ int WindowRotation(Driver& driver, bool front) {
 AreaPixels WholeField(Driver& driver, int unit) {
     int margin = driver.Deskew != 0 ? driver.GetDeskewMargin() : int(driver.Marginmm);
     if (margin < 0 && driver.TagAutoSizeMedthod == SizeMethod::ByImage) margin = 0;
-    return {0, -PixelsFromMillimetres(margin, unit), driver.GetInquiryWidthPixels(unit), driver.GetMaxLengthPixels(unit)};
+    return {0, -PixelsFromMillimetres(margin, unit), driver.GetInquiryWidthPixels(unit),
+            driver.GetMaxLengthPixels(unit)};
 }
 
 AreaPixels WantedArea(Driver& driver, ScanAreaRecord& found, int unit, int x, int y) {

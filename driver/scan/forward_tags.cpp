@@ -1,11 +1,11 @@
 // The description of a page: it goes to the filter thread before the page's data, and to steps that filter an image
 #include "driver/FilterProcess/barcode/barcode_info.h"
-#include "KorClassLib/millimetres.h"
 #include "driver/log/driver_log.h"
 #include "driver/log/queue_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
+#include "KorClassLib/millimetres.h"
 #include <cstdlib>
 
 namespace {

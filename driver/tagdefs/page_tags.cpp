@@ -1,9 +1,9 @@
 // Page size, borders, margins and rotation
 #include "driver/sdk_driver.h"
-#include "KorClassLib/millimetres.h"
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "driver/tagdefs/text_helpers.h"
+#include "KorClassLib/millimetres.h"
 #include "sdklib/localisation.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
