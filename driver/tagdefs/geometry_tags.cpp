@@ -44,6 +44,9 @@ static Choice DataOrientations(Driver& driver) {
 }
 static int ReadDataOrientation(LongTag& tag, int index) {
     Driver& driver = tag.driver;
+    constexpr int Portrait = 1;
+    if (driver.IsScanThread() && driver.RecognizeDirection != 0)
+        return Portrait; // the text says how the page is turned
     const int orientation = driver.m_bAnyOrientation ? tag.Stored(index) : driver.ScanOrientation.GetLong(0);
     const bool ofScan = driver.m_bScanning && driver.IsScanThread();
     return ofScan || driver.m_bInPanelPrescan ? driver.MapBackSideOrientation(orientation) : orientation;

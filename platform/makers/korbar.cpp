@@ -4,7 +4,6 @@
 #include "platform/makers/korbar_text.h"
 #include <algorithm>
 #include <atomic>
-#include <cstring>
 #include <span>
 #include <ZXing/ReadBarcode.h>
 
@@ -201,11 +200,12 @@ int SetDebugProc(DebugProc write) {
 }
 
 [[maybe_unused]] const bool registered = platform::RegisterLibrary(
-    {FileName,
-     platform::SharedFiles,
-     {platform::Export(KorBarEnabled, Enabled), platform::Export(KorBarDetectBarcodeA, Detect),
-      platform::Export(KorBarReleaseInfoA, Release), platform::Export(KorBarSetDebugProcA, SetDebugProc),
-      platform::Export(KorBarEnterRunZone, RunZone), platform::Export(KorBarLeaveRunZone, RunZone)}});
+    {.fileName = FileName,
+     .folder = platform::SharedFiles,
+     .exports = {platform::Export(KorBarEnabled, Enabled), platform::Export(KorBarDetectBarcodeA, Detect),
+                 platform::Export(KorBarReleaseInfoA, Release), platform::Export(KorBarSetDebugProcA, SetDebugProc),
+                 platform::Export(KorBarEnterRunZone, RunZone), platform::Export(KorBarLeaveRunZone, RunZone)},
+     .detach = [] { g_debug = nullptr; }}); // its last user's code may go too
 } // namespace
 
 } // namespace korbar

@@ -6,17 +6,28 @@
 #include <algorithm>
 #include <numeric>
 #include <span>
+#include <vector>
 
 namespace {
 using namespace korip;
 using platform::Export;
 
+// Of colour, the green: it is nearest to what the eye takes for light and dark.
+platform::PixPtr GreyOf(const IMAGEINFO& image) {
+    if (image.lSpp == 1) return platform::ToPix(image.lpBuffer, image.lSync, image.lWidth, image.lHeight, 8);
+    Require(image.lSpp == 3 && image.lRGBOrder == 0);
+    std::vector<unsigned char> green;
+    for (ptrdiff_t y = 0; y < image.lHeight; ++y)
+        for (ptrdiff_t x = 0; x < image.lWidth; ++x) green.push_back(image.lpBuffer[y * image.lSync + 3 * x + 1]);
+    return platform::ToPix(green.data(), image.lWidth, image.lWidth, image.lHeight, 8);
+}
+
 int Binalize(IMAGEINFO* destination, IMAGEINFO* source, BinalizeRecord* record) {
     return Attempt([&] {
-        Require(source->lBps * source->lSpp == 8 && destination->lBps * destination->lSpp == 1);
+        Require(source->lBps == 8 && destination->lBps * destination->lSpp == 1);
         Require(destination->lWidth == source->lWidth && destination->lHeight >= source->lHeight);
         if (source->lWidth <= 0 || source->lHeight <= 0) return;
-        const auto grey = platform::ToPix(source->lpBuffer, source->lSync, source->lWidth, source->lHeight, 8);
+        const auto grey = GreyOf(*source);
         PIX* const bits = record->lMode == ErrorDiffusion
                               ? pixDitherToBinary(grey.get())
                               : pixThresholdToBinary(grey.get(), std::clamp(record->lSlice, 0, 256));

@@ -45,7 +45,7 @@ std::vector<unsigned> Passes(unsigned orientations) {
 } // namespace
 
 std::vector<Barcode> FindBarcodes(BarcodeThread& reader, const CImageInfo& page,
-                                  std::shared_ptr<const DETECT_BARCODE_INFO> wanted, CFilterParams* requests,
+                                  const std::shared_ptr<const DETECT_BARCODE_INFO>& wanted, CFilterParams* requests,
                                   const std::function<bool()>& givesUp) {
     const auto job = std::make_shared<BARCODE_REQUEST>(wanted);
     if (IsDriverLogOn()) job->detector.SetDebugProc([](const char* text) { WriteDriverLog(text); });

@@ -1,8 +1,9 @@
 #include "driver/FilterProcess/barcode/barcode_thread.h"
 #include "driver/log/driver_log.h"
-#include "KorClassLib/throw_error.h"
 #include <atomic>
 #include <mutex>
+#include <new>
+#include <tuple>
 #include <vector>
 
 namespace {
@@ -19,15 +20,23 @@ template <class Content> std::shared_ptr<Content> Unwrap(void* address) {
     return *Parcel<Content>(static_cast<std::shared_ptr<Content>*>(address));
 }
 
+// A line for which there is no memory is left out: the thread must go on, and so must its end.
+void Trace(const char* format, unsigned number = 0) {
+    try {
+        WriteDriverLogF(format, number);
+    } catch (const std::bad_alloc&) {
+    }
+}
+
 CHandleHolder NewEvent() {
     const HANDLE event = CreateEventA(nullptr, TRUE, FALSE, nullptr);
     return event ? CHandleHolder(event) : CHandleHolder();
 }
 
 void ProcessBarcode(BARCODE_REQUEST& request) {
-    WriteDriverLogF("ProcessBarcode start");
+    Trace("ProcessBarcode start");
     request.nResult = request.detector.Detect(*request.pImage->GetHeader());
-    WriteDriverLogF("ProcessBarcode end");
+    Trace("ProcessBarcode end");
 }
 
 // Threads that have outlived their drivers. They run this module's code, so it stays until they have ended.
@@ -57,18 +66,18 @@ struct BarcodeThread::Shared {
 unsigned BarcodeThread::Run(void* parcel) {
     const std::shared_ptr<Shared> shared = Unwrap<Shared>(parcel);
     SetThreadLogName("BARCODE ");
-    WriteDriverLogF("BarcodeThread start");
-    WriteDriverLogF("CoInitialize");
+    Trace("BarcodeThread start");
+    Trace("CoInitialize");
     const HRESULT com = CoInitialize(nullptr);
-    if (com < 0) WriteDriverLogF("CoInitialize failed. 0x%08x", unsigned(com));
+    if (com < 0) Trace("CoInitialize failed. 0x%08x", unsigned(com));
     MSG message{};
     PeekMessageA(&message, nullptr, WM_USER, WM_USER, PM_NOREMOVE); // makes the queue
-    WriteDriverLogF("BarcodeThread ready");
+    Trace("BarcodeThread ready");
     SetEvent(shared->hBarcodeReady.Get());
     if (shared->bQuit && shared->nOpenRequests == 0) PostQuitMessage(0);
 
     while (GetMessageA(&message, nullptr, 0, 0) > 0) {
-        WriteDriverLogF("BarcodeThread process message %08x", message.message);
+        Trace("BarcodeThread process message %08x", message.message);
         if (message.message == KOR_WM_QUITBARCODE) PostQuitMessage(int(message.wParam));
         if (message.message != KOR_WM_READBARCODE) continue;
         const auto request = Unwrap<BARCODE_REQUEST>(reinterpret_cast<void*>(message.lParam));
@@ -76,41 +85,41 @@ unsigned BarcodeThread::Run(void* parcel) {
         --shared->nOpenRequests;
         SetEvent(request->hDone.Get());
     }
-    WriteDriverLogF("CoUninitialize");
+    Trace("CoUninitialize");
     if (com >= 0) CoUninitialize();
-    WriteDriverLogF("BarcodeThread end");
+    Trace("BarcodeThread end");
     ClearThreadLogName();
     return unsigned(message.wParam);
 }
 
 BarcodeThread::BarcodeThread() : m_pShared(std::make_shared<Shared>()) {
     if (m_pShared->hBarcodeReady.IsInvalid()) return;
-    WriteDriverLogF("Create barcode thread and wait...");
+    Trace("Create barcode thread and wait...");
     Parcel<Shared> parcel = Wrap(m_pShared);
     const auto thread =
         reinterpret_cast<HANDLE>(_beginthreadex(nullptr, 0, Run, parcel.get(), 0, &m_dwBarcodeThreadId));
     if (!thread) {
-        WriteDriverLogF("Fail to create barcode thread");
+        Trace("Fail to create barcode thread");
         return;
     }
     std::ignore = parcel.release();
     m_hBarcodeThread.Attach(thread);
     WaitForSingleObject(m_pShared->hBarcodeReady.Get(), StartLimit);
-    WriteDriverLogF("barcode thread ready");
+    Trace("barcode thread ready");
 }
 
 // Only the library can hold the thread up. Ended by force, it might keep a lock of the whole process.
 BarcodeThread::~BarcodeThread() {
     if (m_hBarcodeThread.IsInvalid()) return;
-    WriteDriverLogF("Post KOR_WM_QUITBARCODE and wait...");
+    Trace("Post KOR_WM_QUITBARCODE and wait...");
     m_pShared->bQuit = true;
     PostThreadMessageA(m_dwBarcodeThreadId, KOR_WM_QUITBARCODE, 0, 0);
     const DWORD limit = m_pShared->nOpenRequests > 0 ? EndLimit : INFINITE;
     if (WaitForSingleObject(m_hBarcodeThread.Get(), limit) == WAIT_TIMEOUT) {
-        WriteDriverLogF("timeout and terminate barcode thread");
+        Trace("timeout and terminate barcode thread");
         LateThreads::Add(std::move(m_hBarcodeThread));
     }
-    WriteDriverLogF("complete barcode thread and restart");
+    Trace("complete barcode thread and restart");
 }
 
 std::optional<int> BarcodeThread::Read(const std::shared_ptr<BARCODE_REQUEST>& request,
@@ -118,7 +127,7 @@ std::optional<int> BarcodeThread::Read(const std::shared_ptr<BARCODE_REQUEST>& r
     request->nResult = 0;
     request->hDone = NewEvent();
     if (m_hBarcodeThread.IsInvalid() || request->hDone.IsInvalid()) return 0;
-    WriteDriverLogF("Post KOR_WM_READBARCODE and wait...");
+    Trace("Post KOR_WM_READBARCODE and wait...");
     const DWORD start = GetTickCount();
     Parcel<BARCODE_REQUEST> parcel = Wrap(request);
     ++m_pShared->nOpenRequests;
@@ -129,9 +138,9 @@ std::optional<int> BarcodeThread::Read(const std::shared_ptr<BARCODE_REQUEST>& r
     std::ignore = parcel.release();
     while (WaitForSingleObject(request->hDone.Get(), PollInterval) == WAIT_TIMEOUT) {
         if (GetTickCount() - start < ReadLimit && !givesUp()) continue;
-        WriteDriverLogF("timeout");
+        Trace("timeout");
         return {};
     }
-    WriteDriverLogF("complete bardetect");
+    Trace("complete bardetect");
     return request->nResult;
 }

@@ -3,6 +3,7 @@
 #include "KorClassLib/bit_lines.h"
 #include "KorClassLib/throw_error.h"
 #include <algorithm>
+#include <tuple>
 
 namespace {
 auto FormOf(const CImageInfo& image) {

@@ -97,7 +97,7 @@ TEST_F(BarcodeSearch, WithoutACopyThePageItselfIsReadAndStaysAsItIs) {
     const DrawnSide side = Label(Code39, "PAGE");
     ImagePtr negative = BiLevelImage(side);
     negative->SetWhiteIsZero(false);
-    for (const ImagePtr& page : {GreyImage(side), std::move(negative)}) {
+    for (const ImagePtr& page : {GreyImage(side), GreyImage(side, 3), std::move(negative)}) {
         const ImagePtr before = page->Clone();
         EXPECT_THAT(Find(*page), ElementsAre(Field(&Barcode::text, "PAGE")));
         EXPECT_TRUE(CImageInfo::IsSameImage(*page, *before));

@@ -14,10 +14,11 @@ inline ImagePtr BiLevelImage(const DrawnSide& side) {
     return image;
 }
 
-inline ImagePtr GreyImage(const DrawnSide& side) {
+inline ImagePtr GreyImage(const DrawnSide& side, int samples = 1) { // 3: in the form of colour
     const platform::Bitmap& picture = side.Picture();
-    auto image = std::make_unique<CImageInfo>(picture.width, picture.width, picture.height, 8, 1, 0);
-    std::ranges::copy(picture.pixels, image->GetBuffer());
+    auto image = std::make_unique<CImageInfo>(picture.width, picture.width * samples, picture.height, 8, samples, 0);
+    unsigned char* pixel = image->GetBuffer();
+    for (const unsigned char grey : picture.pixels) pixel = std::fill_n(pixel, samples, grey);
     image->SetResolution(DrawnSide::Dpi, DrawnSide::Dpi);
     return image;
 }
