@@ -248,6 +248,8 @@ void SDK_DRIVERC::EndDriver() {
     }
     SDKDriverBaseC::EndDriver();
     DestroyScanPanel();
+    WriteDriverLogF("EndDriver(%d) : delete m_pKorPanel 0x%08zx", __LINE__,
+                    reinterpret_cast<uintptr_t>(m_pKorPanel.get()));
     m_pKorPanel.reset();
     m_pBarcodeThread.reset();
     FreeBarcodeLibrary();

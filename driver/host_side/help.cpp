@@ -20,11 +20,13 @@ constexpr HelpPage HelpPages[] = {
 
 std::string FindHelpFile(const std::string& moduleName) {
     constexpr int PrimaryLanguage = 0x3FF, English = 9;
-    const std::string file = moduleName.substr(0, moduleName.rfind('.')) + ".HLP";
+    std::string file = moduleName.substr(0, moduleName.rfind('.')) + ".HLP";
     const std::string folder = GetSharedFolderPath(HelpFolder);
     if (folder.empty()) return file;
-    for (const int language : {isis::GetLanguage(), isis::GetLanguage() & PrimaryLanguage, English})
-        if (const std::string path = folder + FormatText("%04x\\", language) + file; FileExists(path)) return path;
+    for (const int language : {isis::GetLanguage(), isis::GetLanguage() & PrimaryLanguage, English}) {
+        std::string path = FormatText("%s%04x\\%s", folder.c_str(), language, file.c_str());
+        if (FileExists(path)) return path;
+    }
     return file;
 }
 

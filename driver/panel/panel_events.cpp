@@ -73,7 +73,9 @@ int Help(const Call& call) {
 int Change(const Call& call) {
     if (call.panel.IsBeingCreated()) return 0;
     const int code = call.panel._ReceiveSettings(call.Argument<const PanelControlInfo*>());
-    if (code == 0 && call.panel.GetPhase() == PanelPhase::Idle) call.driver.UpdateControls(true);
+    const bool isApplied = code == 0 && call.driver.m_bPanelSettingsPending;
+    if (isApplied && call.driver.m_hDialog && call.panel.GetPhase() == PanelPhase::Idle)
+        call.driver.UpdateControls(true);
     return code;
 }
 

@@ -1,6 +1,7 @@
 // A batch of sheets from its start to its end, and what a cancel by the host does to it
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
+#include "driver/scan/blank_skip.h"
 #include "driver/scsi/command_statistics.h"
 #include "driver/scsi/scsi_request.h"
 #include "driver/sdk_driver.h"
@@ -32,6 +33,7 @@ void SDK_DRIVERC::ScanBatchStart(int flags) {
 }
 
 void SDK_DRIVERC::StartBatch(int) {
+    CreateScanPanel(PanelPhase::Prescanned); // first: TagPreScan reads 0 without it
     m_lPageCompression = Compression;
     DataEraseIfChanged();
     m_bScanTypeLocked = false;
@@ -46,7 +48,6 @@ void SDK_DRIVERC::StartBatch(int) {
 
     if (m_lPreScanLatch == 0) m_lPreScanLatch = TagPreScan;
     CheckElapsedTime(BatchStart);
-    CreateScanPanel(PanelPhase::Prescanned);
     if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
     m_lDetectJobSepMode = DetectJobSep;
     BuildBatchScanSize();

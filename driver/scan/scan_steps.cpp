@@ -53,6 +53,7 @@ void SDK_DRIVERC::ScanPages(int pages, int flags) {
 // ---- Is there paper? ----
 
 bool SDK_DRIVERC::ScanPageLoaded(int flags) {
+    CreateScanPanel(); // without it TagPreScan reads 0, and its return would count as a change that costs the sheet
     const ScopedValue asking(m_bInScanPageLoaded, true);
     m_lPageCompression = Compression;
     m_bUniformScanSetting = IsUniformScanSetting();
@@ -84,7 +85,6 @@ bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
     if (m_lPreScanLatch == 0) m_lPreScanLatch = TagPreScan;
     m_lDetectJobSepMode = DetectJobSep;
     CheckElapsedTime(PaperQuestion);
-    CreateScanPanel();
     if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
     BuildBatchScanSize();
     if (m_pKorPanel && ManualFeedEx != 0 && PanelMode != 0) ShowScanPanel(SW_SHOWNA, false);
@@ -174,7 +174,9 @@ void SDK_DRIVERC::ScanPageStartProc(int flags) {
 
 void SDK_DRIVERC::PreScanPageStart(int flags) {
     WriteDriverLog("PreScanPageStart START");
+    LogWindowGeometry("CreateScanPanel START");
     CreateScanPanel();
+    LogWindowGeometry("CreateScanPanel END");
     m_lStepArgument = flags;
     m_bBatchSepRequested = m_bTwainExecBatchSep = m_bTwainPageEndDone = false;
     WriteDriverLog("PreScanPageStart END");
