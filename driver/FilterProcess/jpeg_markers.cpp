@@ -82,7 +82,7 @@ std::optional<JpegMarker> FindJpegMarker(ConstBytes data, int code) { return Fin
 
 ConstBytes JpegStreamSpan(ConstBytes data) {
     constexpr unsigned char Start[] = {Mark, SOI};
-    const ConstBytes stream(std::ranges::search(data, Start).begin(), data.end());
+    const ConstBytes stream(std::search(data.begin(), data.end(), Start, std::end(Start)), data.end());
     const auto last = FindJpegMarker(stream, EOI);
     return stream.first(last ? last->end : 0);
 }
