@@ -42,7 +42,7 @@ double GetRatio(int samples) {
 }
 
 [[maybe_unused]] const bool registered[] = {
-    bench::Add("driver.page.grey", 6, [] { return GetRatio(1); }),
-    bench::Add("driver.page.colour", 6, [] { return GetRatio(3); }),
+    bench::Add("driver.page.grey", 4, [] { return GetRatio(1); }),
+    bench::Add("driver.page.colour", 4, [] { return GetRatio(3); }),
     bench::Add("driver.page.memory", 3, [] { return ScanOfA4(3).GetPeakPages(); })};
 } // namespace

@@ -84,10 +84,13 @@ uintptr_t Address(const FilterParameter& parameter) { return reinterpret_cast<ui
 ImagePtr CreateImageInfoFromMessage(SDKMsgDataC& data, const FilterParameter& parameter) {
     const int line = parameter.GetInputLineSync(), lines = line > 0 ? int(data.GetSize()) / line : 0;
     if (lines == 0) return nullptr;
+    // The steps want grey and colour with black as 0, which is how the scanner sent them.
+    const bool isAsScanned = parameter.BitsPerSample == 8 && parameter.Photo == 0 && data.CancelComplement();
     auto image = std::make_unique<CImageInfo>(
         CImageInfo::OnBufferEx(WidthOfLines(parameter), line, lines, parameter.BitsPerSample,
                                parameter.TrueSamplesPerPixel, 0, data.Detach(), static_cast<unsigned>(line * lines)));
     DescribeImage(*image, parameter);
+    if (isAsScanned) image->SetPolarity(false);
     return image;
 }
 

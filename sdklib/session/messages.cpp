@@ -1,9 +1,11 @@
 #include "sdklib/session/messages.h"
+#include "KorClassLib/byte_helpers.h"
 #include "KorClassLib/throw_error.h"
 #include "platform/windows.h"
 #include "sdklib/debug_log.h"
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 static constexpr const char* TypeNames[] = {
     "SDK_MSG_WINDOW_START, // 0", "SDK_MSG_WINDOW_DONE, // 1", "SDK_MSG_TAG_LONG, // 2",  "SDK_MSG_DATA, // 3",
@@ -44,8 +46,17 @@ SDKMsgDataC::SDKMsgDataC(size_t capacity, int plane)
 SDKMsgDataC::SDKMsgDataC(BlockMemory bytes, size_t size)
     : m_Bytes(std::move(bytes)), m_Capacity(size), m_Size(size), m_lPlane(0) {}
 
+bool SDKMsgDataC::CancelComplement() { return std::exchange(m_bComplementDue, false); }
+
+Bytes SDKMsgDataC::Settled() const {
+    const Bytes bytes(m_Bytes.get() + m_Offset, m_Size);
+    if (std::exchange(m_bComplementDue, false)) InvertBytes(bytes.data(), bytes.size());
+    return bytes;
+}
+
 BlockMemory SDKMsgDataC::Detach() {
-    if (m_Offset > 0) std::memmove(m_Bytes.get(), m_Bytes.get() + m_Offset, m_Size);
+    const Bytes bytes = Settled();
+    if (m_Offset > 0) std::memmove(m_Bytes.get(), bytes.data(), bytes.size());
     m_Capacity = m_Size = m_Offset = 0;
     return std::move(m_Bytes);
 }

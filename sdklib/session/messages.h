@@ -104,8 +104,11 @@ public:
     explicit SDKMsgDataC(size_t capacity, int plane = 0); // the bytes are not cleared
     SDKMsgDataC(BlockMemory bytes, size_t size);          // takes them over
     BlockMemory Detach();                                 // gives them away, from the first one on
-    Bytes GetData() { return {m_Bytes.get() + m_Offset, m_Size}; }
-    ConstBytes GetData() const { return {m_Bytes.get() + m_Offset, m_Size}; }
+    Bytes GetData() { return Settled(); }
+    ConstBytes GetData() const { return Settled(); }
+    // Put off until somebody asks for the bytes: a reader that would complement them again saves both passes.
+    void Complement() { m_bComplementDue = !m_bComplementDue; }
+    bool CancelComplement(); // true: one was due
     size_t GetSize() const { return m_Size; }
     size_t GetCapacity() const { return m_Capacity - m_Offset; }
     void SetSize(size_t size); // PixError::Parameter above the capacity
@@ -115,8 +118,10 @@ public:
     void SetPlane(int plane) { m_lPlane = plane; }
 
 private:
+    Bytes Settled() const;
     BlockMemory m_Bytes;
     size_t m_Capacity, m_Size, m_Offset = 0;
+    mutable bool m_bComplementDue = false;
     int m_lPlane;
 };
 using DataMsgPtr = std::unique_ptr<SDKMsgDataC>;

@@ -1,5 +1,4 @@
 #include "sdklib/stream/stream_layers.h"
-#include "KorClassLib/byte_helpers.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/tag_ids.h"
 #include <algorithm>
@@ -170,8 +169,7 @@ private:
         return inverts;
     }
     void Change(DataMsgPtr data) override {
-        const Bytes bytes = data->GetData();
-        InvertBytes(bytes.data(), bytes.size());
+        data->Complement();
         Pass(std::move(data));
     }
 };
