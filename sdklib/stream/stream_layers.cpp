@@ -2,6 +2,7 @@
 #include "sdklib/debug_log.h"
 #include "sdklib/tag_ids.h"
 #include <algorithm>
+#include <cstring>
 
 // ---- Layers that change data ----
 
