@@ -54,7 +54,6 @@ struct ModelCapabilities {
     // Page and scan area
     std::vector<SDKChoiceAsciiEntryC> m_pPaperSizes; // with packed width and length
     SDKChoiceAsciiEntryC m_PaperSizeDefault;
-    Rational m_MinWidth, m_MinLength;
     int m_lMinWidthPixels = 0, m_lMinLengthPixels = 0, m_lDefaultWidthPixels = 0, m_lDefaultLengthPixels = 0;
     int m_aAlign[2]{}, m_aStep[2]{}; // of positions and sizes, across and along the paper; negative: in bytes
     int m_lByteSync = 0;             // lines end on a multiple of so many bytes
@@ -103,4 +102,5 @@ private:
 struct LargestImage {
     std::atomic<int> m_lMaxWidthPixels = 0, m_lMaxLengthPixels = 0;
     SharedRational m_MaxWidth, m_MaxLength; // inches
+    SharedRational m_MinWidth, m_MinLength; // of the smallest image
 };
