@@ -19,7 +19,7 @@ Raster PlaneOf(const IMAGEINFO& image, int plane) {
 }
 
 // Edges against the black ground need no thresholds.
-const Area* FindArea(const IMAGEINFO* image, korip::WidthRecord*) {
+const Area* FindArea(const IMAGEINFO* image, korip::WidthRecord* record) {
     thread_local Area area;
     std::optional<platform::PaperBox> box;
     korip::Attempt([&] {
@@ -27,6 +27,7 @@ const Area* FindArea(const IMAGEINFO* image, korip::WidthRecord*) {
         korip::Require(green.depth == 1 || image->lBps == 8);
         box = FindPaperBox(green);
     });
+    record->edges = box ? box->edges : platform::SlantedEdges{};
     if (!box) return nullptr;
     area = {box->x, box->y, box->width, box->height};
     return &area;

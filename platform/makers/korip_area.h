@@ -1,6 +1,7 @@
 // korip: finding the paper in an image, and copying an area out of it
 #pragma once
 #include "platform/makers/korip.h"
+#include "platform/makers/slanted_edges.h"
 
 namespace korip {
 
@@ -10,7 +11,8 @@ struct Area {
 
 struct WidthRecord {
     int size = sizeof(WidthRecord);
-    int unused[7]{};
+    platform::SlantedEdges edges; // written by the library
+    int unused[2]{};
     int thresholds[2]{};
 };
 static_assert(sizeof(WidthRecord) == 40);

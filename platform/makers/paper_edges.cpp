@@ -76,19 +76,19 @@ double EdgeOffset(const Edge& edge, double slope) {
 }
 
 // The outermost point on a smooth stretch of the side. Specks and streaks on the ground are too short for one.
-int Outermost(const Edge& edge) {
+double Outermost(const Edge& edge, double slope = 0) {
     const std::vector<EdgePoint>& points = edge.points;
     const size_t shortest = std::max<size_t>(points.size() / 24, 3);
-    double outermost = edge.outward * EdgeOffset(edge, 0);
+    const auto outward = [&](const EdgePoint& point) { return edge.outward * edge.Offset(point, slope); };
+    double outermost = edge.outward * EdgeOffset(edge, slope);
     for (size_t first = 0, last = 2; last < points.size(); ++last) {
         const EdgePoint &a = points[last - 2], &b = points[last - 1], &c = points[last];
         if (a.along + c.along != 2 * b.along || std::abs(a.across + c.across - 2 * b.across) > EdgeSpread)
             first = last - 1;
         else if (last - first + 1 >= shortest)
-            outermost =
-                std::max({outermost, edge.outward * points[last + 1 - shortest].across, edge.outward * c.across});
+            outermost = std::max({outermost, outward(points[last + 1 - shortest]), outward(c)});
     }
-    return edge.outward * int(outermost);
+    return edge.outward * outermost;
 }
 
 // ---- The angle
@@ -189,7 +189,7 @@ double AgreedSlope(const Outline& outline, Quorum quorum) {
 double FindSlope(const Outline& outline) {
     Outline inner = outline;
     for (Edge& edge : inner) {
-        const int outermost = Outermost(edge);
+        const double outermost = Outermost(edge);
         for (EdgePoint& point : edge.points) point.onBorder |= edge.outward * (point.across - outermost) >= 0;
     }
     const double slope = AgreedSlope(inner, {.pairs = 0.1, .edges = 3});
@@ -214,9 +214,15 @@ std::optional<PaperPlace> FindPaper(const Raster& image) {
 std::optional<PaperBox> FindPaperBox(const Raster& image) {
     const std::optional<Outline> outline = FindOutline(image);
     if (!outline) return {};
-    const auto edge = [&](EdgeName name) { return Outermost((*outline)[name]); };
+    const auto edge = [&](EdgeName name) { return int(Outermost((*outline)[name])); };
+    const double slope = FindSlope(*outline);
+    const auto slanted = [&](EdgeName name) { return float(Outermost((*outline)[name], slope)); };
     const int left = edge(Left), top = edge(Top);
-    return PaperBox{left, top, edge(Right) - left, edge(Bottom) - top};
+    return PaperBox{left,
+                    top,
+                    edge(Right) - left,
+                    edge(Bottom) - top,
+                    {float(slope), slanted(Left), slanted(Right), slanted(Top), slanted(Bottom)}};
 }
 
 } // namespace platform

@@ -1,6 +1,7 @@
 // Finds paper on the scanner's black ground. It goes by the edges: print may be crooked, curved or absent.
 #pragma once
 #include "platform/makers/raster.h"
+#include "platform/makers/slanted_edges.h"
 #include <optional>
 
 namespace platform {
@@ -15,6 +16,7 @@ std::optional<PaperPlace> FindPaper(const Raster& image);
 
 struct PaperBox {
     int x = 0, y = 0, width = 0, height = 0;
+    SlantedEdges edges; // of the paper in it
 };
 std::optional<PaperBox> FindPaperBox(const Raster& image); // the upright box around all the paper
 

@@ -1,6 +1,7 @@
 #include "driver/FilterProcess/libraries/width_detect.h"
 #include "driver/tag_ids.h"
 #include <algorithm>
+#include <cmath>
 
 int CWidthDetect::GetTagId() const { return TagId::TagAutoSize; }
 
@@ -12,7 +13,18 @@ bool CWidthDetect::Detect(const IMAGEINFO& image) {
     return found != nullptr;
 }
 
+std::pair<int, int> CWidthDetect::GetColumns(int line) const {
+    const auto& [slope, left, right, top, bottom] = m_Record.edges;
+    const double y = line + 0.5, atTop = (y - top) / slope, atBottom = (y - bottom) / slope;
+    const double first = std::max({1.0 * m_Area.x, left - slope * y, slope > 0 ? atBottom : atTop});
+    const double end = std::min({1.0 * m_Area.x + m_Area.width, right - slope * y, slope > 0 ? atTop : atBottom});
+    if (first >= end) return {};
+    return {int(std::lround(first)), int(std::lround(end))};
+}
+
 void CWidthDetect::Inflate(int dx, int dy) {
+    auto& edges = m_Record.edges;
+    edges.left -= float(dx), edges.right += float(dx), edges.top -= float(dy), edges.bottom += float(dy);
     m_Area = {m_Area.x - dx, m_Area.y - dy, m_Area.width + 2 * dx, m_Area.height + 2 * dy};
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 #include "driver/FilterProcess/libraries/filter_library.h"
 #include "platform/makers/korip_area.h"
+#include <utility>
 
 class CWidthDetect : public CDetectBase {
 public:
@@ -14,6 +15,8 @@ public:
 
     // What Detect has left
     const ImageArea& GetArea() const { return m_Area; }
+    bool IsCrooked() const { return m_Record.edges.slope != 0; }
+    std::pair<int, int> GetColumns(int line) const; // of crooked paper: the first and the one behind the last
     void Inflate(int dx, int dy);
     void ClipTo(const ImageArea& bounds);
 

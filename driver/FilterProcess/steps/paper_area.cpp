@@ -28,6 +28,17 @@ ImageArea FindPageArea(const CImageInfo& image, const FilterParameter& parameter
     const bool isEmpty = paper.GetArea().width <= 0 || paper.GetArea().height <= 0;
     return isEmpty ? found : paper.GetArea(); // a negative margin may be larger than the paper
 }
+
+// Crooked paper leaves wedges of ground inside its upright rectangle.
+void PaintGround(CImageInfo& image, const CWidthDetect& paper, int red, int green, int blue) {
+    image.FillOutside(paper.GetArea(), red, green, blue);
+    if (!paper.IsCrooked()) return;
+    for (int y = 0; y < image.GetHeight(); ++y) {
+        const auto [first, end] = paper.GetColumns(y);
+        image.FillRect({0, y, first, 1}, red, green, blue);
+        image.FillRect({end, y, image.GetWidth() - end, 1}, red, green, blue);
+    }
+}
 } // namespace
 
 ImagePtr FLTPreDetectPageSize(ImagePtr image, FilterParameter& parameter, FilterContext& context, int flags) {
@@ -59,9 +70,9 @@ ImagePtr FLTImageMask(ImagePtr image, FilterParameter& parameter, FilterContext&
         paper.SetDefaultArea({0, 0, image->GetWidth(), image->GetHeight()});
         paper.Detect(*image->GetHeader());
         AddMargin(paper, -context.GetSetting("Image Mask Inward [mm]", InwardMillimetres), *image);
-        image->FillOutside(paper.GetArea(),
-                           context.GetSetting(image->GetSpp() == 3 ? "Image Mask Red" : "Image Mask Gray", White),
-                           context.GetSetting("Image Mask Green", White), context.GetSetting("Image Mask Blue", White));
+        PaintGround(*image, paper,
+                    context.GetSetting(image->GetSpp() == 3 ? "Image Mask Red" : "Image Mask Gray", White),
+                    context.GetSetting("Image Mask Green", White), context.GetSetting("Image Mask Blue", White));
         return std::move(image);
     });
 }

@@ -119,6 +119,27 @@ TEST(BorderRemoval, LeavesWhiteOutsideThePaperAndTwoMillimetresIntoIt) {
     }
 }
 
+// A frame 4 mm inside the paper is all its print. The larger sheet reaches beyond the page.
+TEST(BorderRemoval, FollowsTheEdgesOfCrookedPaperAndKeepsItsPrint) {
+    for (const std::string& kind : Kinds)
+        for (CrookedPaper paper : {CrookedPaper{.degrees = -10}, CrookedPaper{.degrees = 2},
+                                   CrookedPaper{.width = 146, .length = 260, .degrees = 6}}) {
+            SCOPED_TRACE(kind + ", " + std::to_string(paper.degrees));
+            paper.print = [](double, double) { return CrookedPaper::White; };
+            const Bitmap blank = PaperHost(kind).Scan(paper);
+            paper.print = [&](double x, double y) {
+                const double inside = std::min({x, y, paper.width - x, paper.length - y});
+                return inside >= 4 && inside < 5 ? CrookedPaper::Black : CrookedPaper::White;
+            };
+            const Bitmap whole = PaperHost(kind).Scan(paper), page = PaperHost(kind + ", CropDetect=2").Scan(paper);
+            int wrong = 0;
+            for (int y = Pixels(2); y < PageLength - Pixels(2); ++y)
+                for (int x = Pixels(2); x < PageWidth - Pixels(2); ++x)
+                    wrong += IsDark(page, x, y) != (IsDark(whole, x, y) && !IsDark(blank, x, y));
+            EXPECT_EQ(wrong, 0);
+        }
+}
+
 TEST(BorderRemoval, WithDeskewLeavesNothingButThePrint) {
     for (const std::string& kind : Kinds) {
         const Bitmap page = PaperHost(kind + ", Deskew=1, CropDetect=2").Scan(CrookedPaper{.degrees = -7});
