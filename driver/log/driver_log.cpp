@@ -101,6 +101,11 @@ public:
         Append(m_File, line.data(), line.size());
         if (mode == DriverLogMode::OpenForEachLine) m_File.Close();
     }
+    void Close() {
+        const CCritSecLock lock(m_Lock);
+        g_Mode = DriverLogMode::Off;
+        m_File.Close();
+    }
 
 private:
     bool NeedsRotation(DriverLogMode mode, const std::string& path) {
@@ -126,9 +131,15 @@ private:
     int m_nLines = 0;
 };
 
+// Threads may write until the process ends, so the log is never destroyed. It lies in the module's own memory, and
+// leaves nothing behind when that is unloaded.
 DriverLog& GetDriverLog() {
-    static DriverLog& log = *new DriverLog; // threads may write until the process ends
-    return log;
+    static union Lasting {
+        Lasting() : log() {}
+        ~Lasting() { log.Close(); }
+        DriverLog log;
+    } lasting;
+    return lasting.log;
 }
 
 std::string GetUserLogFolder() {
