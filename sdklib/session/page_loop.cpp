@@ -5,6 +5,7 @@
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 #include <algorithm>
+#include <cstring>
 
 namespace {
 
@@ -314,7 +315,8 @@ void PageLoop::ReplayNextPageMessages() {
     SDKDebugPrint(ScanLog, "ScanPages replaying end of page messages\n");
     while (MsgPtr message = d.m_qNextPage.GetBuffer(SDKQueueC::AtOnce)) {
         if (!IsTagMessage(*message)) continue;
-        SDKDebugPrint(ScanLog, "ScanPages replaying end of page %s\n", GetMsgTypeName(message->GetMsgType()));
+        const char* const name = GetMsgTypeName(message->GetMsgType()); // has its number behind a comma
+        SDKDebugPrint(ScanLog, "ScanPages replaying end of page %.*s\n", int(std::strcspn(name, ",")), name);
         SDKTagBaseC* const tag = d.FindTagNE(static_cast<const SDKMsgTagBaseC&>(*message).m_wTagId);
         if (tag && message->GetMsgType() == SDK_MSG_TAG_LONG)
             tag->SetLong(0, static_cast<const SDKMsgTagLongC&>(*message).m_lValue);

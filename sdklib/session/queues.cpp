@@ -14,6 +14,8 @@ unsigned DataSize(const SDKMsgC& message) {
 
 void LogTaken(int category, const SDKQueueC* queue, const SDKMsgC& message) {
     const int type = message.GetMsgType();
+    SDKDebugPrint(category, "SDKQueueC(%p)::GetBuffer() returning %p\n", queue, &message);
+    SDKDebugPrint(category, "pTemp->GetType() = %d\n", type);
     const char* const name = GetMsgTypeName(type) + std::strlen("SDK_MSG_");
     const int length = static_cast<int>(std::strcspn(name, ","));
     if (type == SDK_MSG_TAG_LONG) {
@@ -72,6 +74,8 @@ void SDKQueueC::Append(MsgPtr message) {
     SDKDebugPrint(GeneralLog, "SDKQueueC(%p)::PutBuffer(%p) called\n", this, message.get());
     m_Messages.push_back(std::move(message));
     m_Arrived.notify_one();
+    SDKDebugPrint(GeneralLog, "SDKQueueC(%p)::PutBuffer(%p) returning w/m_Head = %p\n", this, m_Messages.back().get(),
+                  m_Messages.front().get());
 }
 
 void SDKQueueC::PutBuffer(MsgPtr message) {
