@@ -116,7 +116,8 @@ EndorserTags::EndorserTags(Driver& driver) :
         .name    = "EndorserFont", .id = 4200,
         .enabled = IsOn<&Driver::EndorserEnable>,
         .choice  = Texts({{"Standard"}, {"Small"}}, "Standard"), .disabled = "Standard",
-        .read    = ReadFont, .write = ChooseFont }),
+        .read    = ReadFont, .write = ChooseFont,
+        .holders = [](Driver& d) { return TagGroup{&d.EndorserSmallFont}; } }),
 
     LastPageEndorser(driver, {
         .name    = "LastPageEndorser", .id = 5086,
@@ -145,6 +146,7 @@ EndorserTags::EndorserTags(Driver& driver) :
         .enabled = IsOn<&Driver::EndorserEnable>,
         .choice  = OnOff(), .texts = {{0, "Left to Right"}, {1, "Right to Left"}},
         .read    = ReadOrder, .write = ChooseOrder,
+        .holders = [](Driver& d) { return TagGroup{&d.EndorserOrientation}; },
         .notify  = true }),
 
     EndorserXOffset(driver, {

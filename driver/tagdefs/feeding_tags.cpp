@@ -137,6 +137,7 @@ static Row<int> SliceView(const char* name, int id, bool (*enabled)(Driver&), in
                 [](LongTag& tag, int index, const int& value) {
                     tag.driver.BlankSkipSlice.SetRational(index, {value, 1000});
                 },
+            .holders = [](Driver& d) { return TagGroup{&d.BlankSkipSlice}; },
             .twain = twain};
 }
 

@@ -15,7 +15,9 @@ void ChangeValue(SDKTagBaseC& tag) {
 
 class PushedValues : public SettingsTest {
 protected:
-    PushedValues() { d.BarcodeEnable = 1; }
+    PushedValues() { // a setting that is off takes no change
+        for (LongTag* on : {&d.BarcodeEnable, &d.EndorserEnable, &d.TagBlankSkip, &d.PatchcodeEnable}) *on = 1;
+    }
     // What the host may set; not what the driver counts or tells, an address, or the choice of a scanner
     std::vector<SDKTagBaseC*> Settings() {
         const std::vector<SDKTagBaseC*> others = {&d.TagScannedPageCount, &d.TagFeedCount, &d.LastError,
