@@ -16,6 +16,15 @@ const std::pair<const char*, FARPROC> Functions[] = {
     {"SDKDialogFunc", Export(SDKDialogFunc)},
     {"SDKDefaultFunc", Export(Exported<SDKDefaultFunc>)},
     {"SDKRescanFunc", Export(Exported<SDKRescanFunc>)},
+    {"SDKAddPageSize", Export(Exported<SDKAddPageSize>)},
+    {"SDKDeletePageSize", Export(Exported<SDKDeletePageSize>)},
+    {"SDKAddPreference", Export(Exported<SDKAddPreference>)},
+    {"SDKDeletePreference", Export(Exported<SDKDeletePreference>)},
+    {"SDKAddonCounter1", Export(Exported<SDKAddonCounter1>)},
+    {"SDKAddonCounter2", Export(Exported<SDKAddonCounter2>)},
+    {"SDKEndorserSpCharFunc", Export(Exported<SDKEndorserSpCharFunc>)},
+    {"SDKGammaDlgFunc", Export(Exported<SDKGammaDlgFunc>)},
+    {"SDKOpenGammaFunc", Export(Exported<SDKOpenGammaFunc>)},
     {"_SDKGammaMonoReadFunc@8", Export(SDKGammaMonoReadFunc)},
     {"_SDKGammaRedReadFunc@8", Export(SDKGammaRedReadFunc)},
     {"_SDKGammaGreenReadFunc@8", Export(SDKGammaGreenReadFunc)},
@@ -30,6 +39,7 @@ constexpr const DriverDialog* Dialogs[] = {
     &dialogs::Set, &dialogs::Area, &dialogs::More, &dialogs::MoreEx, &dialogs::Filter,
     &dialogs::Extended, &dialogs::ExtendedArea, &dialogs::ExtendedMore, &dialogs::FilterEx,
     &dialogs::Addon, &dialogs::Barcode, &dialogs::Orientation, &dialogs::Ocr, &dialogs::BatchSeparation,
+    &dialogs::PageSize, &dialogs::Preference, &dialogs::AddonCounter, &dialogs::AddonTextCounter,
 };
 // clang-format on
 

@@ -2,6 +2,7 @@
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
+#include "driver/tagdefs/dialogs/driver_dialog.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/dispatch/host_call.h"
 #include "sdklib/dispatch/host_memory.h"
@@ -83,16 +84,7 @@ Then ReadGammaFile(HostCall& call) {
     const auto isMeant = [&](const GammaChannel& channel) { return (driver.*channel.table).GetTagId() == call.Id(); };
     const auto gamma = std::ranges::find_if(GammaChannel::All(), isMeant);
     if (gamma == GammaChannel::All().end()) ThrowError(PixError::ScannerParameter);
-    LongTag& table = driver.*gamma->table;
-    table.SaveValue();
-    try {
-        if (const int code = driver.GammaFileDialog(table, &(driver.*gamma->length), HWND(call.parameter2)))
-            ThrowError(code);
-        table.FlushValue();
-    } catch (...) {
-        table.RestoreValue();
-        throw;
-    }
+    if (const int code = LoadGammaTable(driver, *gamma, HWND(call.parameter2))) ThrowError(code);
     return Then::Finished;
 }
 

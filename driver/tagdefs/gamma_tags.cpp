@@ -1,6 +1,7 @@
 // Gamma: each colour of each side has a table of levels and a factor, and a mode that says which of them counts.
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
+#include "driver/tagdefs/dialogs/gamma_curve.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "driver/tagdefs/text_helpers.h"
 #include "sdklib/localisation.h"
@@ -9,8 +10,6 @@
 #include <cmath>
 #include <numeric>
 
-static constexpr int TABLE_LENGTH = 256;
-static constexpr int FromTable = 0, FromFactor = 1; // modes
 static constexpr int Grey = 1, Red = 2, Green = 3, Blue = 4, Back = GammaChannel::Back;
 
 static constexpr GammaChannel channels[] = {
@@ -83,7 +82,7 @@ static void SetLevel(LongTag& tag, int index, const int& level) {
     tag.driver.UserPreference.OnSettingChanged();
 }
 static void SetIdentity(LongTag& tag) {
-    std::vector<int> levels(TABLE_LENGTH);
+    std::vector<int> levels(GammaLevels);
     std::iota(levels.begin(), levels.end(), 0);
     tag.Store(std::move(levels));
     tag.driver.UserPreference.OnSettingChanged();
@@ -92,25 +91,32 @@ template <int code> static Row<int> Table(const char* name, int id) {
     return {.name = name,
             .id = id,
             .saved = true,
-            .choice = Any(0).WithLength(TABLE_LENGTH),
+            .choice = Any(0).WithLength(GammaLevels),
             .read = ReadLevel<code>,
             .write = SetLevel,
             .setDefault = SetIdentity};
 }
 static Row<int> Length(const char* name, int id) {
-    return {.name = name, .id = id, .saved = true, .choice = Single(TABLE_LENGTH)};
+    return {.name = name, .id = id, .saved = true, .choice = Single(GammaLevels)};
 }
 static Row<int> ChannelMode(const char* name) {
-    return {.name = name, .saved = true, .enabled = IsOn<&Driver::Gamma>, .choice = OnOff(FromFactor), .disabled = -1};
+    return {.name = name,
+            .saved = true,
+            .enabled = IsOn<&Driver::Gamma>,
+            .choice = OnOff(FromFactor),
+            .disabled = -1,
+            .after = RefreshGammaCurves};
 }
 static Row<Rational> ChannelFactor(const char* name) {
     return {.name = name,
             .saved = true,
             .choice = Any(1),
             .read = ReadFactor,
-            .write = [](RationalTag& tag, int index, const Rational& factor) {
-                tag.Store(index, std::clamp(factor, GammaFactorC::Minimum, GammaFactorC::Maximum));
-            }};
+            .write =
+                [](RationalTag& tag, int index, const Rational& factor) {
+                    tag.Store(index, std::clamp(factor, GammaFactorC::Minimum, GammaFactorC::Maximum));
+                },
+            .changed = RefreshGammaCurves};
 }
 
 // ---- Mode and factor of the channel that is shown
@@ -163,7 +169,8 @@ GammaTags::GammaTags(Driver& driver) :
         .name    = "GammaColor",
         .enabled = IsOn<&Driver::Gamma>,
         .choice  = Channels, .disabled = LastChannel,
-        .text    = ChannelText }),
+        .text    = ChannelText,
+        .after   = RefreshGammaCurves }),
 
     GammaGrayFront(driver, Table<Grey>("GammaGrayFront", 1387)),
     GammaGrayBack(driver, Table<Back | Grey>("GammaGrayBack", 1801)),
@@ -224,7 +231,8 @@ GammaTags::GammaTags(Driver& driver) :
     Gamma(driver, {
         .name    = "Gamma", .id = 1295, .saved = true,
         .choice  = OnOff(), .texts = {{0, "Standard"}, {1, "Custom"}},
-        .notify  = true, .notifyOnly = TagChange::Set, .panelItems = {TagId::Brightness, TagId::Contrast} }),
+        .notify  = true, .notifyOnly = TagChange::Set, .panelItems = {TagId::Brightness, TagId::Contrast},
+        .after   = RefreshGammaCurves }),
 
     GammaOpenDialogEnabled(driver, {
         .name    = "GammaOpenDialogEnabled",

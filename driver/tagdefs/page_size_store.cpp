@@ -44,12 +44,28 @@ std::vector<StoredPageSize> PageSizeStore::Read() const {
     return sizes;
 }
 
+static void CloseGap(const NamedEntries& entries, int index) {
+    for (const std::string& other : entries.GetNames(LongestName)) {
+        CRegistryKey key;
+        if (entries.Open(key, other, KEY_ALL_ACCESS) != ERROR_SUCCESS) continue;
+        const int place = static_cast<int>(key.GetDword("Index", -1));
+        if (place > index) key.SetDword(place - 1, "Index");
+    }
+}
+
 int PageSizeStore::Save(StoredPageSize size) {
     if (size.name.empty()) return ERROR_INVALID_PARAMETER;
-    if (size.index == -1) size.index = static_cast<int>(m_Entries.GetNames(LongestName).size());
-    if (CRegistryKey before; size.partner.empty() && m_Entries.Open(before, size.name) == ERROR_SUCCESS)
-        size.partner = before.GetString("VsPageSize");
-    return m_Entries.Save(size.name, [&](CRegistryKey& key) { return WriteSize(key, size); });
+    const bool isAppended = size.index == -1;
+    if (isAppended) size.index = static_cast<int>(m_Entries.GetNames(LongestName).size());
+    int oldPlace = -1;
+    if (CRegistryKey before; m_Entries.Open(before, size.name) == ERROR_SUCCESS) {
+        const StoredPageSize old = ReadSize(before, size.name);
+        oldPlace = old.index;
+        if (size.partner.empty()) size.partner = old.partner;
+    }
+    const int result = m_Entries.Save(size.name, [&](CRegistryKey& key) { return WriteSize(key, size); });
+    if (result == ERROR_SUCCESS && isAppended && oldPlace != -1) CloseGap(m_Entries, oldPlace);
+    return result;
 }
 
 int PageSizeStore::Delete(const std::string& name) {
@@ -60,12 +76,7 @@ int PageSizeStore::Delete(const std::string& name) {
     deleted.Close();
     if (const int result = m_Entries.Delete(name)) return result;
 
-    for (const std::string& other : m_Entries.GetNames(LongestName)) {
-        CRegistryKey key;
-        if (m_Entries.Open(key, other, KEY_ALL_ACCESS) != ERROR_SUCCESS) continue;
-        const int place = static_cast<int>(key.GetDword("Index", -1));
-        if (place > index) key.SetDword(place - 1, "Index");
-    }
+    CloseGap(m_Entries, index);
     return ERROR_SUCCESS;
 }
 

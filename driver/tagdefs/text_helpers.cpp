@@ -44,6 +44,13 @@ void TrimRightSpaces(std::string& text) {
     text.resize(end - text.c_str());
 }
 
+const char* MbsRChr(const char* text, char character) {
+    const char* last = nullptr;
+    for (; *text; text = CharNextA(text))
+        if (*text == character) last = text;
+    return last;
+}
+
 bool FileExists(const std::string& path) {
     WIN32_FIND_DATAA found;
     const HANDLE search = FindFirstFileA(path.c_str(), &found);

@@ -1,6 +1,7 @@
 #include "driver/tagdefs/dialogs/dialog_subclass.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tagdefs/dialogs/gamma_curve.h"
 #include "sdklib/controls/dialog_param.h"
 #include "sdklib/controls/window_helpers.h"
 #include <algorithm>
@@ -28,6 +29,9 @@ void PrepareDialogWindow(Driver& driver, HWND window) {
 
 LRESULT DialogSubclassProc(HWND window, UINT message, WPARAM w, LPARAM l) {
     Driver& driver = *static_cast<Driver*>(GetPropA(window, OwningDriver));
+    bool isDone = false;
+    RunShowingErrors(driver, [&] { isDone = HandleCurveMessage(driver, window, message, w, l); });
+    if (isDone) return 0;
     switch (message) {
     case WM_CLOSE: // the system makes Cancel of it, unless that is grey as during an adjustment
         if (driver.m_HostAppInfo.bNoDialogClose) return 0;

@@ -4,7 +4,5 @@
 
 class SDK_DRIVERC;
 
-constexpr int GammaCurveControl = 1122; // marks the place of the curve in a dialog that has one
-
 void PrepareDialogWindow(SDK_DRIVERC& driver, HWND window);
 LRESULT DialogSubclassProc(HWND window, UINT message, WPARAM w, LPARAM l);

@@ -53,19 +53,23 @@ int StartPlainDialog(Driver& driver, HWND dialog, DialogId id) {
     return 0;
 }
 
-int StartSettingsDialog(Driver& driver, HWND dialog, DialogId id) {
+int StartSettingsDialog(Driver& driver, HWND dialog, DialogId id, KeepSettings keep) {
     if (!driver.m_bDriverStarted) ThrowError(PixError::WrongState); // there are no settings
     StartPlainDialog(driver, dialog, id);
     SDKDialogParamC* const running = SDKDialogParamC::Of(dialog);
     if (!running) return 0;
     const std::vector<SDKTagBaseC*> settings = SettingsOfUser(driver, dialog);
-    running->WhenClosed([&driver, settings](bool accepted) {
-        if (accepted) return ForEach(settings, &SDKTagBaseC::FlushValue);
+    running->WhenClosed([&driver, settings, keep](bool accepted) {
+        if (accepted && keep == KeepSettings::AfterOk) return ForEach(settings, &SDKTagBaseC::FlushValue);
         const Busy preferenceStays(driver.UserPreference, Busy::Restore); // the one that was selected fits again
         ChangeManySettings(driver, [&] { ForEach(settings, &SDKTagBaseC::RestoreValue); });
     });
     ForEach(settings, &SDKTagBaseC::SaveValue);
     return 0;
+}
+
+int RunInnerDialog(Driver& driver, HWND parent, const DriverDialog& dialog) {
+    return driver.DoModalDialog(parent, dialog.form.name, static_cast<int>(driver.m_dwDialogFlags));
 }
 
 int LetClose(SDKDriverBaseC*, HWND) { return 0; }

@@ -5,6 +5,7 @@
 #include "sdklib/controls/dialog_param.h"
 
 using Driver = SDK_DRIVERC;
+struct GammaChannel;
 
 // A function on the driver, in the form in which the module exports it
 Driver& AsDriver(SDKDriverBaseC* driver);
@@ -14,8 +15,9 @@ template <int (*Function)(Driver&, HWND)> int Exported(SDKDriverBaseC* driver, H
 
 // ---- The handlers that most dialogs have ----
 
-// Registers the dialog, and sees to it that Cancel puts the settings back.
-int StartSettingsDialog(Driver& driver, HWND dialog, DialogId id);
+// Registers the dialog, and sees to it that Cancel puts the settings back; OK too, where none are kept.
+enum class KeepSettings { AfterOk, Never };
+int StartSettingsDialog(Driver& driver, HWND dialog, DialogId id, KeepSettings keep = KeepSettings::AfterOk);
 template <DialogId Id> int StartSettings(SDKDriverBaseC* driver, HWND dialog) {
     return StartSettingsDialog(AsDriver(driver), dialog, Id);
 }
@@ -36,8 +38,23 @@ struct DriverDialog {
 namespace dialogs {
 extern const DriverDialog About, Addon, Area, Barcode, BatchSeparation, Configure, Extended, ExtendedArea, ExtendedMore,
     Filter, FilterEx, More, MoreEx, Ocr, Orientation, Set;
-}
+extern const DriverDialog AddonCounter, AddonTextCounter, PageSize, Preference; // opened by a button's function
+} // namespace dialogs
+
+int RunInnerDialog(Driver& driver, HWND parent, const DriverDialog& dialog); // modal, with the flags of the open one
 
 // ---- Functions behind buttons ----
 int SDKDefaultFunc(Driver& driver, HWND window);
 int SDKRescanFunc(Driver& driver, HWND window);
+int SDKAddPageSize(Driver& driver, HWND button);
+int SDKDeletePageSize(Driver& driver, HWND button); // with Shift: all of them
+int SDKAddPreference(Driver& driver, HWND button);
+int SDKDeletePreference(Driver& driver, HWND button);
+int SDKAddonCounter1(Driver& driver, HWND button);
+int SDKAddonCounter2(Driver& driver, HWND button);
+int SDKEndorserSpCharFunc(Driver& driver, HWND button);
+int SDKGammaDlgFunc(Driver& driver, HWND window);
+int SDKOpenGammaFunc(Driver& driver, HWND owner);
+
+// From a file that the user picks: 0 or PixError::Cancelled. One that cannot be read throws and changes nothing.
+int LoadGammaTable(Driver& driver, const GammaChannel& channel, HWND owner);

@@ -13,13 +13,16 @@ struct Dialog {
     int id;
     std::string prepare = ""; // settings without which some controls are grey
     bool hasSettings = true;
+    int nameField = 0; // OK needs a name in it
 };
 void PrintTo(const Dialog& dialog, std::ostream* out) { *out << dialog.name; }
 
 // clang-format off
 const Dialog Dialogs[] = {
     {"ABOUTDIALOG", 1, "", false},
+    {"ADDONCOUNTERDIALOG", 21, "EndorserPrintType=1"},
     {"ADDONDIALOG", 14},
+    {"ADDONTEXT_COUNTERDIALOG", 19, "", false},
     {"AREADIALOG", 2},
     {"BARCODEDIALOG", 17},
     {"CONFIGUREDIALOG", 3, "", false},
@@ -33,13 +36,11 @@ const Dialog Dialogs[] = {
     {"MOREDIALOGEX", 8, "", false},
     {"OCRDIALOG", 23},
     {"ORIENTATIONDIALOG", 16},
+    {"PAGESIZEDIALOG", 0, "", false, 1066},
+    {"PREFERENCEDIALOG", 0, "", false, 1064},
     {"SETDIALOG", 10},
 };
 const std::set<std::string> Awaited = {
-    "SDKAddPageSize", "SDKDeletePageSize",
-    "SDKAddPreference", "SDKDeletePreference",
-    "SDKAddonCounter1", "SDKAddonCounter2", "SDKEndorserSpCharFunc",
-    "SDKGammaDlgFunc",
     "SDKHelpFunc",
     "SDKMaintenanceFunc",
 };
@@ -123,6 +124,7 @@ TEST_P(EveryDialog, FindsWhatItsControlsNameAndClosesEveryWay) {
             }
         }
         for (const HWND control : person.Controls()) EXPECT_THAT(WindowText(control), Not(testing::HasSubstr("~")));
+        if (GetParam().nameField) person.Type(GetParam().nameField, "Mine");
         person.Ok();
         EXPECT_FALSE(person.IsOpen());
     };

@@ -1,5 +1,7 @@
 // A scanning program that opens the driver's dialogs for a person
 #pragma once
+#include "platform/module_exports.h"
+#include "sdklib/controls/dialog_param.h"
 #include "tests/driver/scanning_host.h"
 #include "tests/person.h"
 #include <gmock/gmock.h>
@@ -18,6 +20,10 @@ public:
     Person OpenModeless(intptr_t flags = 0) {
         EXPECT_EQ(Send(Message::ExtendedDialog, intptr_t(window), reinterpret_cast<void*>(flags)), 0);
         return Person(Inside().m_hDialog);
+    }
+
+    int Call(const char* exported) { // as a button would
+        return reinterpret_cast<DialogFunction>(GetProcAddress(platform::DriverModule(), exported))(&Inside(), window);
     }
 
     int CountRegistered() {

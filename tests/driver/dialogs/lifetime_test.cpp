@@ -1,5 +1,6 @@
 // Dialogs beside the rest of a driver's life: its start, its scans, its end, and another driver
 #include "driver/tagdefs/dialogs/dialog_subclass.h"
+#include "driver/tagdefs/dialogs/gamma_curve.h"
 #include "sdklib/setscan_ini.h"
 #include "tests/driver/dialogs/dialog_host.h"
 #include <latch>
