@@ -2,6 +2,7 @@
 #include "driver/driver_list.h"
 #include "driver/FilterProcess/barcode/barcode_thread.h"
 #include "driver/host_side/help.h"
+#include "driver/host_side/maintenance.h"
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/sdk_driver.h"
@@ -24,6 +25,7 @@ SDK_DRIVERC::SDK_DRIVERC()
 }
 
 SDK_DRIVERC::~SDK_DRIVERC() {
+    ForgetMaintenanceWatch(*this);
     Join();              // its threads use what this class keeps
     m_pKorPanel.reset(); // and so do the panel's callbacks
     ClearThreadLogName();
@@ -229,6 +231,7 @@ void SDK_DRIVERC::EndScanAhead() {
 
 void SDK_DRIVERC::EndDriver() {
     WriteDriverLog("EndDriver Start");
+    EndMaintenanceWatch(*this);
     m_bEnding = true;
     m_bScanCancel = true;
     m_Device.CancelCommand();

@@ -1,5 +1,8 @@
 // The module as the system sees it: its exports, dialogs and strings, and the driver that it makes
 #include "driver/Bexa/bexa_driver.h"
+#include "driver/Bexa/shading.h"
+#include "driver/host_side/help.h"
+#include "driver/host_side/maintenance.h"
 #include "driver/module_strings.h"
 #include "driver/tagdefs/dialogs/driver_dialog.h"
 #include "platform/library_table.h"
@@ -9,6 +12,11 @@
 
 namespace {
 using platform::Export;
+
+int SDKMaintenanceFunc(Driver& driver, HWND button) {
+    return StartMaintenance(driver, button, GetMaintenanceCommand(driver));
+}
+int SetLocaleEnable() { return 1; } // this driver follows iLanguage of setscan.ini
 
 // Ordinals count from 1 in this order; the handlers of the dialogs follow.
 const std::pair<const char*, FARPROC> Functions[] = {
@@ -31,6 +39,9 @@ const std::pair<const char*, FARPROC> Functions[] = {
     {"_SDKGammaBlueReadFunc@8", Export(SDKGammaBlueReadFunc)},
     {"_SDKDitherAReadFunc@8", Export(SDKDitherAReadFunc)},
     {"_SDKDitherBReadFunc@8", Export(SDKDitherBReadFunc)},
+    {"SDKHelpFunc", Export(Exported<SDKHelpFunc>)},
+    {"SDKMaintenanceFunc", Export(Exported<SDKMaintenanceFunc>)},
+    {"SetLocaleEnable", Export(SetLocaleEnable)},
 };
 
 // clang-format off

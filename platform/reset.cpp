@@ -34,6 +34,8 @@ void Reset() {
     ResetScanners();
     ResetPanel();
     ResetHostDescription();
+    ResetHelper();
+    ResetErrorTexts();
 }
 
 } // namespace platform

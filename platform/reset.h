@@ -7,6 +7,8 @@ namespace platform {
 void ResetClock();
 void ResetDialogs();
 void ResetDrawing();
+void ResetErrorTexts();
+void ResetHelper();
 void ResetHostDescription();
 void ResetModules();
 void ResetPanel();

@@ -55,6 +55,11 @@ public:
     int GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
                           int resolution, bool asFed, int resolution2) override;
 
+    // driver/Bexa/shading.cpp
+    std::vector<unsigned char> ShadingRead(int type, Rational resolution) override;   // from the scanner, into the file
+    std::vector<unsigned char> ShadingReadEx(int type, Rational resolution) override; // from the file, if it is there
+    DWORD m_dwShadingStamp = 0; // the scanner changes its own with every adjustment
+
     // driver/Bexa/model_queries.cpp
     Choice GetEndorserIncReasonChoice(int defaultValue) override;
     Choice GetEndorserResetReasonChoice(int defaultValue) override;

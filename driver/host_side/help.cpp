@@ -41,6 +41,11 @@ void ShowHelp(SDK_DRIVERC& driver, HWND owner, DialogId dialog) {
     WinHelpA(owner, driver.m_pKorPanel->GetHelpFile().c_str(), context ? HELP_CONTEXT : HELP_FINDER, context);
 }
 
+int SDKHelpFunc(SDK_DRIVERC& driver, HWND button) {
+    ShowHelp(driver, button, driver.m_OpenDialogs.GetDialogId(driver.m_hDialog));
+    return 0;
+}
+
 void CloseHelp(SDK_DRIVERC& driver) {
     if (driver.m_pKorPanel) WinHelpA(nullptr, driver.m_pKorPanel->GetHelpFile().c_str(), HELP_QUIT, 0);
 }

@@ -6,4 +6,5 @@
 std::string FindHelpFile(const std::string& moduleName);         // in the user's language, or the nearest one
 int GetHelpContext(DialogId dialog);                             // 0: it has no page of its own
 void ShowHelp(SDK_DRIVERC& driver, HWND owner, DialogId dialog); // its page, or the index
+int SDKHelpFunc(SDK_DRIVERC& driver, HWND button);               // the same for the latest of the open dialogs
 void CloseHelp(SDK_DRIVERC& driver);

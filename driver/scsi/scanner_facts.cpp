@@ -4,6 +4,7 @@
 #include "driver/scsi/model_parameters.h"
 #include "driver/sdk_driver.h"
 #include "KorClassLib/shared_library.h"
+#include "platform/makers/kordrvrerr.h"
 #include "sdklib/localisation.h"
 #include <algorithm>
 
@@ -141,11 +142,11 @@ int SDK_DRIVERC::ReadDiagnosticErrorCode() {
 
 // The maker's library knows the errors of all models.
 std::string SDK_DRIVERC::GetHardwareErrorText(int code) {
-    using GetMessageFunction = const char* (*)(const char* module, int error, int hardwareError, int);
+    using kordrvrerr::KorGetMessage;
     const LocaleContextGuard context(this);
     std::string text;
-    if (const HMODULE library = LoadSharedLibrary("kordrvrerr.dll")) {
-        const auto getMessage = FindFunction<GetMessageFunction>(library, "KorGetMessage");
+    if (const HMODULE library = LoadSharedLibrary(kordrvrerr::FileName)) {
+        const auto getMessage = FindFunction<ExportPointer<KorGetMessage>>(library, KorGetMessage.name);
         const char* const message =
             getMessage ? getMessage(m_szModuleName.c_str(), PixError::Hardware, code, 0) : nullptr;
         if (message) text = Translate(this, message);

@@ -1,4 +1,5 @@
 // Each thread's messages and timers.
+#include "platform/process_testing.h"
 #include "platform/reset.h"
 #include "platform/system/waits.h"
 #include "platform/testing.h"
@@ -6,6 +7,7 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -30,6 +32,7 @@ struct Loops {
     std::map<DWORD, Queue> queues;
     std::vector<Timer> timers;
     UINT lastTimer = 0;
+    bool nextTimerFails = false;
 };
 
 Loops& AllLoops() {
@@ -106,9 +109,20 @@ void RunDueTimers() {
     }
 }
 
+int CountTimers() {
+    const auto guard = LockWaits();
+    return static_cast<int>(AllLoops().timers.size());
+}
+
+void FailNextTimer() {
+    const auto guard = LockWaits();
+    AllLoops().nextTimerFails = true;
+}
+
 void ResetTimers() {
     const auto guard = LockWaits();
     AllLoops().timers.clear();
+    AllLoops().nextTimerFails = false;
     AllLoops().queues.erase(GetCurrentThreadId()); // those of other threads end with them
 }
 
@@ -153,6 +167,7 @@ UINT SetTimer(HWND window, UINT id, UINT milliseconds, TIMERPROC procedure) {
     const auto guard = platform::LockWaits();
     EndLoopWithThread();
     Loops& loops = AllLoops();
+    if (std::exchange(loops.nextTimerFails, false)) return 0;
     if (!window) id = ++loops.lastTimer;
     std::erase_if(loops.timers, [=](const Timer& timer) { return timer.Is(window, id); });
     const std::int64_t period = std::max(milliseconds, 10u) * std::int64_t{1000};

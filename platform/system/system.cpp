@@ -1,4 +1,5 @@
 // The system's versions and the programs it starts.
+#include "platform/process_testing.h"
 #include "platform/reset.h"
 #include "platform/system/waits.h"
 #include "platform/testing.h"
@@ -18,6 +19,7 @@ struct System {
     DWORD major = 5, minor = 0, family = VER_PLATFORM_WIN32_NT;
     WORD aspiMajor = 4, aspiMinor = 60;
     std::vector<std::string> commandLines;
+    std::string workingFolder;
     std::vector<std::shared_ptr<Process>> processes;
 };
 
@@ -69,6 +71,11 @@ void SetAspiVersion(WORD major, WORD minor) {
 std::vector<std::string> CommandLines() {
     const auto guard = LockWaits();
     return TheSystem().commandLines;
+}
+
+std::string WorkingFolder() {
+    const auto guard = LockWaits();
+    return TheSystem().workingFolder;
 }
 
 void EndProcesses(DWORD exitCode) {
@@ -128,7 +135,7 @@ BOOL VerQueryValueA(const void* data, LPCSTR path, void** value, UINT* size) {
     return FALSE;
 }
 
-BOOL CreateProcessA(LPCSTR program, LPSTR commandLine, void*, void*, BOOL, DWORD, void*, LPCSTR, STARTUPINFOA*,
+BOOL CreateProcessA(LPCSTR program, LPSTR commandLine, void*, void*, BOOL, DWORD, void*, LPCSTR folder, STARTUPINFOA*,
                     PROCESS_INFORMATION* information) {
     if (!ProgramExists(program ? "\"" + std::string(program) + "\"" : commandLine)) {
         SetLastError(ERROR_FILE_NOT_FOUND);
@@ -138,6 +145,7 @@ BOOL CreateProcessA(LPCSTR program, LPSTR commandLine, void*, void*, BOOL, DWORD
     {
         const auto guard = platform::LockWaits();
         TheSystem().commandLines.push_back(commandLine ? commandLine : program);
+        TheSystem().workingFolder = folder ? folder : "";
         TheSystem().processes.push_back(process);
     }
     *information = {platform::AddHandle(process), platform::AddHandle(process), 0x1000, 0x1004};

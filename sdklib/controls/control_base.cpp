@@ -1,4 +1,5 @@
 #include "sdklib/controls/control_base.h"
+#include "sdklib/controls/locked_control.h"
 #include "sdklib/controls/window_helpers.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
@@ -39,5 +40,5 @@ void ControlBase::Refresh() {
     } catch (int code) {
         SDKDebugPrint(GeneralLog, "The control of %s cannot be shown: %d\n", m_pTag ? m_pTag->GetName() : "", code);
     }
-    EnableWindow(m_hWindow, usable);
+    EnableWindow(m_hWindow, usable && !IsControlLocked(m_hWindow));
 }

@@ -1,4 +1,5 @@
 // The further settings, and the way to all special dialogs. Those of the modal main dialog fill two pages.
+#include "driver/host_side/maintenance.h"
 #include "driver/tagdefs/dialogs/driver_dialog.h"
 
 using namespace rows;
@@ -18,7 +19,7 @@ constexpr std::array Paper{
 constexpr std::array Upkeep{
     Gamma,
     Label("Total Count :"), Text("ScannerTotalCounter"),
-    Calls("SDKMaintenanceFunc,&Adjustment...", 1042)};
+    Calls("SDKMaintenanceFunc,&Adjustment...", AdjustmentButton)};
 constexpr std::array OfMore{
     Opens("FILTERDIALOG,&Filter..."),
     Opens("MOREDIALOGEX,&More...")};

@@ -4,7 +4,6 @@
 #include "sdklib/controls/control_names.h"
 #include "tests/driver/dialogs/dialog_host.h"
 #include "tests/thrown_code.h"
-#include <set>
 
 namespace {
 
@@ -39,10 +38,6 @@ const Dialog Dialogs[] = {
     {"PAGESIZEDIALOG", 0, "", false, 1066},
     {"PREFERENCEDIALOG", 0, "", false, 1064},
     {"SETDIALOG", 10},
-};
-const std::set<std::string> Awaited = {
-    "SDKHelpFunc",
-    "SDKMaintenanceFunc",
 };
 // clang-format on
 
@@ -118,7 +113,7 @@ TEST_P(EveryDialog, FindsWhatItsControlsNameAndClosesEveryWay) {
         EXPECT_EQ(d.m_OpenDialogs.GetWindowById(DialogId(GetParam().id)), person.dialog);
         for (const ControlBase* control : d.m_Controls) {
             const std::string caption = platform::Origins(control->m_hWindow).caption;
-            EXPECT_NE(control->IsBound(), Awaited.contains(caption.substr(0, caption.find(',')))) << caption;
+            EXPECT_TRUE(control->IsBound()) << caption;
             if (control->m_pTag && control->IsBound()) {
                 EXPECT_EQ(bool(IsWindowEnabled(control->m_hWindow)), control->m_pTag->IsEnabled()) << caption;
             }

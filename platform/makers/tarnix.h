@@ -1,0 +1,21 @@
+// The maker's helper that catches a host's crashes, and keeps a few bytes from one driver to the next
+#pragma once
+#include "platform/makers/export_name.h"
+
+namespace tarnix {
+
+inline constexpr char FileName[] = "tarnix.dll";
+
+inline constexpr ExportName<int(int, int, int)> TxSetExceptionHandler{"TxSetExceptionHandler"};
+inline constexpr ExportName<int(const void* record, int size)> TxSaveBuffer{"TxSaveBuffer"};
+inline constexpr ExportName<int(void* record, int size)> TxRestoreBuffer{"TxRestoreBuffer"};
+// 0: two programs may use one scanner
+inline constexpr ExportName<int()> TxIsMultiStartChecked{"TxIsMultiStartChecked"};
+
+} // namespace tarnix
+
+// For tests. The library is there after InstallLibrary(tarnix::FileName).
+namespace platform {
+bool HasExceptionHandler();
+void AllowMultiStart();
+} // namespace platform

@@ -1,0 +1,13 @@
+#pragma once
+
+// For tests of code that starts a program and watches it. CommandLines and EndProcesses are in testing.h.
+
+#include <string>
+
+namespace platform {
+
+std::string WorkingFolder(); // of the latest program
+int CountTimers();           // of all threads
+void FailNextTimer();
+
+} // namespace platform

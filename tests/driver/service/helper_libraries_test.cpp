@@ -1,0 +1,58 @@
+// The two small libraries that a machine may have: the helper, and the texts of hardware errors
+#include "platform/makers/kordrvrerr.h"
+#include "platform/makers/tarnix.h"
+#include "tests/driver/scanning_host.h"
+
+namespace {
+void InstallHelper(const char* exceptionHandler) {
+    platform::InstallLibrary(tarnix::FileName);
+    WritePrivateProfileStringA("Options", "ExceptionHandler", exceptionHandler, "setscan.ini");
+}
+} // namespace
+
+TEST(Helper, IsLoadedOnlyWhenAskedForAndAble) {
+    for (const auto& [option, isAble] : {std::pair{"0", true}, {"1", false}, {"1", true}}) {
+        ScanningHost host([&] {
+            InstallHelper(option);
+            if (!isAble) platform::RemoveExport(tarnix::FileName, tarnix::TxSetExceptionHandler.name);
+        });
+        const bool isUsed = *option == '1' && isAble;
+        EXPECT_EQ(platform::HasExceptionHandler(), isUsed);
+        EXPECT_EQ(GetModuleHandleA(tarnix::FileName) != nullptr, isUsed);
+    }
+}
+
+TEST(Helper, KeepsASeparationForTheNextDriver) {
+    ScanningHost host([] { InstallHelper("1"); });
+    host.Inside().m_bTwainExecBatchSep = true;
+    host.Inside().HelperSaveBuffer();
+    host.End();
+    LinkedDriver next;
+    EXPECT_TRUE(static_cast<SDK_DRIVERC&>(next.Inside()).m_bTwainExecBatchSep);
+}
+
+TEST(Helper, MayLetTwoProgramsShareAScanner) {
+    const FreshMachine machine([] { InstallHelper("1"); });
+    const HANDLE otherProgram = CreateMutexA(nullptr, FALSE, "KOR_MUTEX_TQ7730X-Orvik TQ-7730X");
+    EXPECT_EQ(LinkedDriver().Send(Message::StartDriver), PixError::DriverBusy);
+    platform::AllowMultiStart();
+    EXPECT_EQ(LinkedDriver().Send(Message::StartDriver), 0);
+    CloseHandle(otherProgram);
+}
+
+TEST(ErrorTexts, TheHostGetsThoseThatTheLibraryKnows) {
+    ScanningHost host([] {
+        platform::DescribeError("TQ7730X", PixError::Hardware, 0x1A, "The lamp is dark.");
+        platform::AddTranslation("The lamp is dark.", "Die Lampe ist dunkel.");
+    });
+    for (const auto& [code, expected] :
+         {std::pair{0x1A, "Die Lampe ist dunkel."}, {0x1B, "Scanner hardware problem: 01B"}}) {
+        host.scanner.SetHardwareError(code);
+        host.scanner.SetFault({"TUR", {4, 0x80, 0x03}});
+        ASSERT_EQ(host.Inside().TestUnitReady(), PixError::Hardware);
+        char text[128] = "";
+        host.Send(Message::ErrorText, PixError::Hardware, text);
+        EXPECT_STREQ(text, expected);
+        EXPECT_EQ(GetModuleHandleA(kordrvrerr::FileName), nullptr);
+    }
+}
