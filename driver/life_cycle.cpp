@@ -190,7 +190,7 @@ void SDK_DRIVERC::PrepareDriver() {
     LoadBarcodeLibrary();
     m_bBarcodeReaderAvailable = IsBarcodeReaderAvailable();
     if (!m_pBarcodeThread) m_pBarcodeThread = std::make_shared<BarcodeThread>();
-    EnableImageSteps(false); // none of the filter steps does this work yet
+    EnableImageSteps(true); // none of the filter steps does this work yet
     ReadModelLimits();
 
     try { // which takes out a sheet; one of another driver of this host stays

@@ -1,4 +1,5 @@
 // What the scanner says of itself, and the sizes of lines and reads that follow from it
+#include "driver/scan/rescan/size_detection.h"
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/log/driver_log.h"
@@ -44,7 +45,7 @@ int BexaDriver::GetSyncFromWidth(int width, bool keepPixelBytes, int samples, in
 
 int BexaDriver::GetByteSync(const ImageForm& form) {
     const auto width = [&] {
-        if (TagAutoSize != 0 && !m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice)
+        if (IsSizeOpen(*this))
             return GetMaxWidthPixels(form.resolution);
         const int resolution = form.resolution ? form.resolution : XResolution.Dpi();
         const PaperPixels paper = GetPaperSizePixels(resolution, form.asFed);

@@ -1,4 +1,5 @@
 // What the scanner keeps for a batch: pages of settings for feeding, colours, detection and imprinter
+#include "driver/scan/rescan/size_detection.h"
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/log/driver_log.h"
@@ -67,7 +68,7 @@ void SendFeeding(Driver& driver, bool batch, bool scanning) {
     page.Set<"Renewal">(scanning);
     page.Set<"ScanSide">(GetScanSide(driver));
     page.Set<"Platen">(driver.DocumentPlace == FlatbedPlace);
-    page.Set<"AUTO_SIZE">(driver.TagAutoSize != 0 && !driver.m_MultiScanState.AreaOf(driver.m_bKor_Front).bSizeNotice);
+    page.Set<"AUTO_SIZE">(IsSizeOpen(driver));
     page.Set<"BATCH">(driver.m_bBatchMode);
     page.Set<"MF">(driver.ManualFeedEx == ManualFeeding);
     page.Set<"MaximumNumberOfDocumentsInBatchMode">(driver.m_wMaxDocuments);

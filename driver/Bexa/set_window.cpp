@@ -1,4 +1,5 @@
 // SET WINDOW: the area of a side that is scanned, and the image that comes of it
+#include "driver/scan/rescan/re_sampling.h"
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/log/driver_log.h"
@@ -10,7 +11,6 @@
 
 namespace {
 enum Composition { LineArt, Halftone, Grey, Colour = 5 };
-enum BiLevelMode { EnhancedText = 1, Dithered };
 using WindowData = Command<BexaSetWindowData>;
 
 // Contrast 1 to 7 lies between 1 and 255 for the scanner.

@@ -1,4 +1,5 @@
 // A batch of sheets from its start to its end, and what a cancel by the host does to it
+#include "driver/scan/blank_skip.h"
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/blank_skip.h"
@@ -73,7 +74,7 @@ void SDK_DRIVERC::BuildBatchScanSize() {
 void SDK_DRIVERC::CheckElapsedTime(int procCode) {
     constexpr unsigned Tenth = 100;
     const bool begins = procCode == BatchStart || procCode == PaperQuestion;
-    if (!begins || m_bPageFed || IsPageBuffered() || ScanAhead == 1) return;
+    if (!begins || m_bPageFed || IsPageBuffered() || IsSideWaiting(*this) || ScanAhead == 1) return;
     if (!m_bPanelStopPending.exchange(false)) return;
     if ((GetTickCount() - m_lLastPageTime) / Tenth <= static_cast<unsigned>(int(MaxTime))) ThrowError(PixError::NoPage);
 }
@@ -131,7 +132,7 @@ void SDK_DRIVERC::FinishBatch(int flags) {
         }
     };
     if (m_pKorPanel) m_pKorPanel->SetBatchSep(0);
-    tryTo("InitializeScanner", [this] { InitializeScanner(); });
+    if (!IsSideWaiting(*this)) tryTo("InitializeScanner", [this] { InitializeScanner(); });
     if (std::exchange(m_bStopBatchSent, false)) DataErase(BothSidesOfSheet);
     ShowPhase(*this, PanelPhase::Idle);
     if (m_lLastScanError == PixError::NoPage) tryTo("GetReadPanel", [this] { ClearKeysPressed(); });

@@ -1,10 +1,156 @@
 #include "driver/scan/blank_skip.h"
-#include "driver/sdk_driver.h"
+#include "driver/FilterProcess/detect/blank_page.h"
+#include "driver/FilterProcess/filter_process.h"
+#include "driver/log/driver_log.h"
+#include "driver/scan/batch_separation.h"
+#include "driver/scan/rescan/page_notices.h"
+#include "driver/scan/rescan/re_sampling.h"
+#include "driver/scan/rescan/rescan_commands.h"
+#include "driver/scan/rescan/size_detection.h"
+#include "driver/scan/whole_page.h"
+
+namespace {
+// ---- Getting the side ----
+
+// A sheet that is loaded is looked at to its end: a stop would eject it unseen. In a batch the scanner sees to that.
+void CheckStop(Driver& d, int procCode) {
+    if (d.m_ScannerState.Is(bScan) ? !d.m_bBatchMode : d.m_bPageFed) return;
+    try {
+        d.MarkCancelPending(procCode);
+        d.CheckPanelStop(procCode);
+        if (d.m_bPanelStopPending) ThrowError(PixError::NoPage);
+    } catch (int code) {
+        if (code == PixError::NoPage) d.m_bScanStopRequest = true;
+        throw;
+    }
+}
+
+// The page itself where it will do, else a copy
+void BufferSide(Driver& d, int procCode) {
+    if (!d.IsPageBuffered()) CheckStop(d, procCode);
+    if (d.m_ReSamplingSides.IsBoth() && !d.m_ScannerState.Is(bScan)) {
+        d.FeedPage();
+        CreateFilterParams(d);
+    }
+    if (d.TagPreScan != 0 && !d.GetPageImageBuffer().bPreScanData) d.PreScanFunction(BlankSkipPrescan);
+    PreReadPage(d, procCode);
+    if (d.IsPageBuffered()) return;
+    if (d.IsImageBlankSkip()) {
+        d.SetScanAhead();
+        SizeNotice(d);
+        ReadPageToEnd(d);
+    } else {
+        ReScanNotice(d, Notice::BlankSkip);
+        CPageImageBuffer& copy = d.BufferOf(d.m_bKor_Front);
+        copy.bImageFilterDone = copy.bPageComplete = true;
+    }
+}
+
+// ---- Judging it ----
+
+// Its few bars do not make a separator blank.
+bool IsSeparator(Driver& d, bool asFed) {
+    if (d.m_lDetectJobSepMode == 0 || d.PatchcodeEnable != 1) return false;
+    return d.m_PatchResult.bDetected || d.m_bSeparatorDetected ||
+           DetectPatchCodeSeparator(d, d.GetPageImageBuffer(), asFed);
+}
+
+bool LooksBlank(Driver& d, const CPageImageBuffer& page) {
+    constexpr int Slice = 128;
+    if (d.m_Device.IsNoDevice()) return false;
+    CImageInfo image = CImageInfo::View(*page.pPage);
+    const bool isReversed = page.m_Parameter.IsReversed();
+    image.SetPolarity(page.pPage->IsWhiteZero() != isReversed);
+    return IsBlankPage(image, (Rational(d.BlankSkipSlice) * 1000).IntegerPart(), Slice, d.m_lpregGeneral.get());
+}
+
+void EraseJudgedPage(Driver& d) {
+    const bool isFront = &d.GetPageImageBuffer() == &d.m_pPageFrontImageBuffer;
+    d.DataErase({isFront, !isFront});
+}
+
+// True: the side is blank, and gone
+bool WhitePaperSkip(Driver& d) {
+    WriteDriverLog("WhitePaperSkip");
+    CPageImageBuffer& page = d.GetPageImageBuffer();
+    if (!page.bPageComplete || page.bJudged) {
+        WriteDriverLog("WhitePaperSkip return ");
+        return false;
+    }
+    if (!page.bImageFilterDone) {
+        d.InitializePage(d.m_bBothSides, d.m_bKor_Front);
+        d.SetupImageParameter(page.m_Parameter);
+        FilterPageData(d, page, page.m_Parameter);
+    }
+    const bool isBlank = LooksBlank(d, page);
+    d.AllReset(bBlankSkipProcDoneYes, 0);
+    page.bJudged = true;
+    if (isBlank) {
+        ReSamplingEnd(d, d.m_bKor_Front);
+        EraseJudgedPage(d);
+    }
+    if (d.TagSpreadSize != 0) d.DataErase({.back = true});
+    return isBlank;
+}
+
+// ---- Going on behind a blank side ----
+
+void ForgetBlankSide(Driver& d) {
+    const bool front = d.m_bKor_Front;
+    d.m_lPanelBatchSep = 0;
+    d.m_PatchResult = {};
+    (front ? d.m_PageProcessingSides.front : d.m_PageProcessingSides.back) = false;
+    d.m_bNextPageFront = !front;
+    d.m_MultiScanState.WindowsOf(front) = {};
+    ForgetDirection(d);
+    if (!IsSizeFoundOnce(d)) {
+        d.m_MultiScanState.AreaOf(front) = {};
+    } else if (!d.m_bScanAheadActive) {
+        d.m_MultiScanState.Reset();
+        d.m_DetectedArea = {};
+    }
+}
+
+void GoToNextSide(Driver& d) {
+    ForgetBlankSide(d);
+    const bool isSheetDone = d.m_PageProcessingSides.IsNone();
+    if (isSheetDone && !d.m_bBatchMode)
+        d.AllReset(IsSizeFoundOnce(d) && d.m_bScanAheadActive ? bPageProcessingTagsPut : 0u, FlagsOfOneScan);
+    if (IsSizeFoundOnce(d) && !d.m_ScannerState.Is(bPageProcessingTagsPut)) d.MirrorDetectedArea();
+    if (isSheetDone) d.m_PageProcessingSides.SetBoth();
+}
+
+bool IsSideBlank(Driver& d, int procCode) {
+    d.RefreshSide();
+    const bool asFed = IsCopyAsFed(d);
+    BufferSide(d, procCode);
+    const bool isBlank = !IsSeparator(d, asFed) && WhitePaperSkip(d);
+    WriteDriverLog(isBlank ? "WhitePaperSkip return blank page" : "WhitePaperSkip return not blank page");
+    return isBlank;
+}
+} // namespace
+
+void BlankSkipFunction(Driver& d, int procCode) {
+    WriteDriverLog("BlankSkipFunction Start");
+    if (!d.IsImageBlankSkip() && d.m_ScannerState.Is(bBlankSkipProcDoneYes))
+        return WriteDriverLog("BlankSkipFunction return m_ScannerState");
+    if (d.m_MultiScanState.WindowsOf(d.m_bKor_Front).bBlankSkipDone)
+        return WriteDriverLog("BlankSkipFunction return lpWindow");
+    EraseOnFailure(d, [&] {
+        while (IsSideBlank(d, procCode)) GoToNextSide(d);
+    });
+    d.m_MultiScanState.WindowsOf(d.m_bKor_Front).bBlankSkipDone = true;
+    if (d.m_ReSamplingSides.IsBoth()) EraseJudgedPage(d); // it was a copy
+}
 
 void PrepareBlankSkip(Driver& d, int procCode) {
-    if (d.IsPageBuffered()) return;
+    if (SkipsBlankPages(d) || d.IsPageBuffered()) return;
     if (d.m_bKor_Front) d.FeedPage();
     if (procCode != Continuation || d.m_ScannerState.Is(bParameterSet) || d.m_ScannerState.Is(bScan)) return;
     d.SetScanAhead();
     d.m_lPreScanLatch = 0;
+}
+
+bool IsSideWaiting(Driver& d) {
+    return d.m_ScannerState.Is(bScan) && !d.m_bBatchMode && SkipsBlankPages(d) && d.m_PageProcessingSides.IsAny();
 }

@@ -3,4 +3,8 @@
 
 class SDK_DRIVERC;
 
-void PrepareBlankSkip(SDK_DRIVERC& driver, int procCode); // without the skip: loads the sheet, starts its scan
+void BlankSkipFunction(SDK_DRIVERC& driver, int procCode); // goes through sides and sheets until a side is to be given
+void PrepareBlankSkip(SDK_DRIVERC& driver, int procCode);  // without the skip: loads the sheet, starts its scan
+
+// The host takes one side with each scan: between two of them the scanner may hold the rest of a sheet.
+bool IsSideWaiting(SDK_DRIVERC& driver);

@@ -1,4 +1,5 @@
-// Messages with image data: their size, their sides, their colour planes
+// Messages with image data: their size and their sides
+#include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
 #include "KorClassLib/round_up.h"
 #include <algorithm>
@@ -21,9 +22,8 @@ DataMsgPtr SDK_DRIVERC::AllocateBlockBuffer(CPageImageBuffer& page) {
     }
     const size_t lineBytes = page.lLineBytes;
     const size_t paddedLine = RoundUp(lineBytes, std::max(m_lByteSync, 1));
-    const size_t group = paddedLine * SamplesPerPixel; // the planes of a line stay together
-    if (group == 0 || group > BlockSize) ThrowError(PixError::Software);
-    const size_t lines = std::min(BlockSize / group * group / paddedLine, left / lineBytes);
+    if (paddedLine == 0 || paddedLine > BlockSize) ThrowError(PixError::Software);
+    const size_t lines = std::min(BlockSize / paddedLine, left / lineBytes);
     page.bEndReached = left - lines * lineBytes < lineBytes;
     data->SetSize(lines * paddedLine);
     const Bytes bytes = data->GetData();
@@ -67,12 +67,12 @@ void SDK_DRIVERC::WritePageData(DataMsgPtr& data, bool last, bool writeFront, bo
                                                  : FrontAndBack;
     const int lineBytes = GetByteSync();
     auto [first, second] = SplitReadData(std::move(data), lineBytes, lineBytes, mode);
-    const auto keep = [&](CPageImageBuffer& page, const SDKMsgDataC& part) {
-        page.Write(part.GetData().data(), part.GetSize(), last);
+    const auto keep = [&](CPageImageBuffer& page, const char* logName, const SDKMsgDataC& part) {
+        WriteToPage(page, logName, part.GetData(), last);
         page.lLineBytes = lineBytes;
     };
-    if (first && second && writeFront) keep(m_pPageFrontImageBuffer, *first);
-    if (first && second && writeBack) keep(m_pPageBackImageBuffer, *second);
+    if (first && second && writeFront) keep(m_pPageFrontImageBuffer, "m_pPageFrontImageBuffer.Write", *first);
+    if (first && second && writeBack) keep(m_pPageBackImageBuffer, "m_pPageBackImageBuffer.Write", *second);
     data = first ? std::move(first) : std::move(second);
 }
 
@@ -81,7 +81,7 @@ void SDK_DRIVERC::WriteImageData(CPageImageBuffer& page) {
     if (!page.bImageFilterDone) return;
     if (!page.pPage) ThrowError(PixError::Software);
     page.Clear();
-    page.Write(page.pPage->GetBuffer(), page.pPage->GetSize(), true);
+    WriteToPage(page, "lpImageData->Write", {page.pPage->GetBuffer(), page.pPage->GetSize()}, true);
     page.lLineBytes = page.pPage->Sync();
     page.bImageFilterDone = false;
     page.pPage.reset();

@@ -1,4 +1,5 @@
 // The data of a page on their way to the host: read from the scanner, or from the buffer where the page is kept
+#include "driver/tag_ids.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include <cstdlib>
@@ -57,6 +58,8 @@ bool SDK_DRIVERC::ReplayBlock(CPageImageBuffer& page) {
     const bool isComplete = page.bEndReached;
     PutImageData(std::move(data), isComplete);
     if (isComplete) {
+        if (page.EndorserText && !std::exchange(m_bEndorserStringBuilt, true))
+            PutCarried(std::make_unique<SDKMsgTagAsciiC>(TagId::LastPageEndorser, *page.EndorserText));
         const bool isFront = &page == &m_pPageFrontImageBuffer;
         DataErase({.front = isFront, .back = !isFront || TagSpreadSize != 0});
     }

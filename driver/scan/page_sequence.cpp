@@ -1,4 +1,10 @@
 // The way of a sheet from the feeder to its scan, and what follows when there is none
+#include "driver/scan/rescan/rescan_commands.h"
+#include "driver/scan/rescan/multi_scan.h"
+#include "driver/scan/rescan/page_notices.h"
+#include "driver/scan/rescan/re_sampling.h"
+#include "driver/scan/rescan/size_detection.h"
+#include "driver/scan/whole_page.h"
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/blank_skip.h"
@@ -19,17 +25,63 @@ void LogState(const ScannerState& state) {
                     is(bStartSCSIReadDataSendDoneYes));
 }
 
-void JudgePage(Driver& d) {
-    d.InitializePage(d.m_bBothSides, d.m_bKor_Front);
-    d.m_ReSamplingSides.SetFrontOnly();
+// The question for paper starts a scan only where its answer depends on what is on the sheet, or a prescan follows.
+bool StartsScan(Driver& d, int procCode) {
+    constexpr int FeederAndFlatbed = FeederBit::Feeder | FeederBit::Flatbed;
+    const bool isPlaceOpen = d.ScanType == ScanTypeC::Automatic && (d.Feeder & FeederAndFlatbed) == FeederAndFlatbed;
+    return procCode != PaperQuestion || (d.TagPreScan != 0 && !isPlaceOpen) || SkipsBlankPages(d) ||
+           d.m_NewFile == NewFile::NextPage;
 }
 
-void PreparePage(Driver& d, int procCode) {
+// Whether the sheet is re-sampled. If so, the scanner takes it in now.
+std::unique_ptr<CFilterParams> JudgePage(Driver& d, int procCode, bool isRepeated) {
+    std::unique_ptr<CFilterParams> requests = CollectImageRequests(d);
+    if (IsReSamplingOn(d, *requests) && !d.m_ScannerState.Is(bScan) && (isRepeated || StartsScan(d, procCode))) {
+        if (d.m_ScannerSeparation.Get() == CScannerSeparation::NextPage) d.m_ScannerSeparation.SetThisPage();
+        if (d.m_NewFile == NewFile::None || procCode != PaperQuestion) StartHeaviestScan(d, *requests);
+    }
+    return requests;
+}
+
+void ReadPageForSize(Driver& d) {
+    d.SetScanAhead();
+    SizeNotice(d);
+}
+
+// Where the scanner measures a sheet that is copied anyway, the first copy brings the size.
+void FindPageSize(Driver& d, int procCode) {
+    if (d.GetReSamplingAutoSizeOnly() || d.TagAutoSizeMedthod == SizeMethod::ByImage) { // also without automatic size
+        if (procCode == PaperQuestion) return;
+        if (!d.IsImageAutoSize()) {
+            ReScanNotice(d, Notice::Size);
+            d.RestoreScanArea(d.Window);
+        } else if (procCode == Continuation || SkipsBlankPages(d)) {
+            ReadPageForSize(d);
+        }
+    } else if (d.TagPreScan != 0) {
+        if (!IsSizeOpen(d)) return; // the buffer may hold the prescan's page by now
+        ReScanNotice(d, Notice::Size, true);
+        d.RestoreScanArea(d.Window);
+        EraseSideInWork(d);
+    } else if (!d.m_ReSamplingSides.IsBoth()) {
+        ReadPageForSize(d);
+    }
+}
+
+void PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> requests) {
     d.RefreshSide();
     ShowPhase(d, PanelPhase::Prescanned);
-    if (procCode != PaperQuestion) d.RestoreScanArea(d.Window);
+    FindPageSize(d, procCode);
+    PreReadPage(d, procCode);
     d.PreScanFunction(procCode);
+    if (SkipsBlankPages(d))
+        BlankSkipFunction(d, procCode);
+    else if (procCode == Continuation)
+        ReScanNotice(d, Notice::PatchCode);
     PrepareBlankSkip(d, procCode);
+    if (procCode != Continuation) return;
+    ReScanDirectionNotice(d);
+    MultiScan(d, std::move(requests));
 }
 } // namespace
 
@@ -52,10 +104,12 @@ void SDK_DRIVERC::PageScan(int procCode) {
                 FeedPage();
             }
             const bool isJudged = m_ReSamplingSides.IsFront() && !m_ReSamplingSides.IsBack();
-            if (procCode != Continuation || error != AfterError::None || !isJudged) JudgePage(*this);
+            const bool isRepeated = error != AfterError::None;
+            std::unique_ptr<CFilterParams> requests;
+            if (procCode != Continuation || isRepeated || !isJudged) requests = JudgePage(*this, procCode, isRepeated);
             if (error == AfterError::JudgeAgain) return;
             m_nSimulatedNoPages = 0;
-            PreparePage(*this, procCode);
+            PreparePage(*this, procCode, std::move(requests));
             error = AfterError::None;
             WriteDriverLog("PageScanCommon End");
         } catch (int code) {
@@ -66,7 +120,7 @@ void SDK_DRIVERC::PageScan(int procCode) {
 
 // The stop key lets one more sheet through. Asked before that sheet is loaded: a loaded one would leave unscanned.
 void SDK_DRIVERC::CheckStopKey() {
-    if (IsPageBuffered() || ScanAhead == 1) return;
+    if (IsPageBuffered() || IsSideWaiting(*this) || ScanAhead == 1) return;
     if (m_bScanStopRequest) ThrowError(PixError::NoPage);
     if (m_bStopKeyPending.exchange(false)) m_bScanStopRequest = true;
 }
@@ -116,12 +170,14 @@ SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
 }
 
 void SDK_DRIVERC::SetScanAhead() {
-    const bool isStarted = m_ScannerState.Is(bScan);
+    const bool isReSampled = m_ReSamplingSides.IsBoth();
+    if (isReSampled) SetReSamplingScanAhead(*this);
+    const bool isStarted = m_ScannerState.Is(isReSampled ? bReSamplingScan : bScan);
     if (IsPageBuffered()) return;
     if (!m_Device.IsNoDevice() || m_nSimulatedNoPages == 0) FeedPage();
     const bool isAhead = ScanAhead == 1;
     if (isAhead ? isStarted : !IsFirstScanSide()) return;
     if (!m_ScannerState.Is(bParameterSet)) ScanConditionSetup();
     WriteDriverLog(isAhead ? "Scan Ahead ON" : "Scan Ahead OFF");
-    PageProcessingSet(m_bBothSides, m_bKor_Front);
+    isReSampled ? ReScanSCSI_Scan(*this, m_bKor_Front) : PageProcessingSet(m_bBothSides, m_bKor_Front);
 }

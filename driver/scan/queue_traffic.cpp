@@ -48,7 +48,7 @@ bool SDK_DRIVERC::IsTextPutIntoImage() {
 
 // The text that the imprinter put on the paper: for the host, and for those who print it into the image too
 void SDK_DRIVERC::GetEndorserString(FilterParameter* page) {
-    if (std::exchange(m_bEndorserStringBuilt, true) || EndorserEnable == 0) return;
+    if (EndorserEnable == 0 || (!page && std::exchange(m_bEndorserStringBuilt, true))) return;
     try {
         std::string text = m_Device.IsNoDevice() ? "Endorser string" : ReadImprinterData();
         if (IsTextPutIntoImage()) {
@@ -63,7 +63,10 @@ void SDK_DRIVERC::GetEndorserString(FilterParameter* page) {
         }
         constexpr char ScannerBackslash = 0x7F;
         std::ranges::replace(text, ScannerBackslash, '\\');
-        PutCarried(std::make_unique<SDKMsgTagAsciiC>(TagId::LastPageEndorser, text));
+        if (page) // it may still turn out blank
+            GetPageImageBuffer().EndorserText = text;
+        else
+            PutCarried(std::make_unique<SDKMsgTagAsciiC>(TagId::LastPageEndorser, text));
     } catch (int code) {
         WriteDriverLogF("GetEndorserString error %d", code); // the page goes on without its text
     }

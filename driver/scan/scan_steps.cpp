@@ -1,4 +1,5 @@
 // The steps that the page loop calls for each page, and the host's question for paper
+#include "driver/scan/rescan/re_sampling.h"
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/sdk_driver.h"
@@ -169,6 +170,7 @@ void SDK_DRIVERC::ScanPageStartProc(int flags) {
         if (IsHeld(VK_SHIFT)) ThrowError(PixError::NoPage);
         if (IsHeld(VK_MENU)) ThrowError(PixError::Jam);
     }
+    ReScanPage(*this);
     WriteDriverLog("ScanPageStart END");
 }
 

@@ -1,4 +1,8 @@
 // Windows of a page, the two sides of a sheet, and the end of a side
+#include "driver/scan/geometry/rotation.h"
+#include "driver/scan/rescan/page_notices.h"
+#include "driver/scan/rescan/rescan_commands.h"
+#include "driver/scan/rescan/size_detection.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
@@ -105,28 +109,40 @@ void ForgetSideResults(Driver& d) {
         d.MirrorDetectedArea();
     else
         d.m_MultiScanState.AreaOf(d.m_bKor_Front) = {};
-    if (d.RecognizeDirection != 0) {
-        d.RecognizedAngle = 1;
-        d.m_DirectionResult = {};
+    ForgetDirection(d);
+}
+
+// A separator that is ejected gives no image of its other side either.
+void EndKeptSide(Driver& d) {
+    const bool skipsOtherSide = std::exchange(d.m_bSeparatorBothSides, false) && d.IsFirstScanSide();
+    ReSamplingEnd(d, d.m_bKor_Front);
+    ForgetSideResults(d);
+    if (skipsOtherSide) {
+        ReSamplingEnd(d, !d.m_bKor_Front);
+        d.m_MultiScanState.WindowsOf(!d.m_bKor_Front).bBlankSkipDone = false;
     }
+    if (!d.m_bScanAheadActive && (skipsOtherSide || !d.IsFirstScanSide())) d.AllReset(0, AllScannerFlags);
 }
 } // namespace
 
 void SDK_DRIVERC::PutPageProcessingTags() {
     PutCarried(std::make_unique<SDKMsgTagLongC>(TagId::LastPageSide, m_bKor_Front ? 0 : 1));
     if (RecognizeDirection != 0 && m_DirectionResult.bRequested) {
-        const int quarterTurn = m_DirectionResult.bDetected ? m_DirectionResult.lAngle / 90 + 1 : 0;
+        const int quarterTurn = m_DirectionResult.bDetected ? DegreesToOrientation(m_DirectionResult.lAngle) : 0;
         PutCarried(std::make_unique<SDKMsgTagLongC>(RecognizedAngle.GetTagId(), quarterTurn));
     }
     GetEndorserString();
     if (m_bReSamplingNotErase) return;
-    ForgetSideResults(*this);
+    if (!m_ReSamplingSides.IsBoth())
+        ForgetSideResults(*this);
+    else if (IsLastWindowOfSide(*this))
+        EndKeptSide(*this);
 
-    const bool sizeFromScanner = TagAutoSize != 0 && TagAutoSizeOption == 1;
+    const bool keepsSize = IsSizeFoundOnce(*this);
     if (ScanAhead == 1 && IsLastWindowOfSide(*this) && (!m_bBothSides || m_PageProcessingSides.IsNone()) &&
-        (m_ScannerState.Is(bPreScanDoneYes) || sizeFromScanner) && !m_ScannerState.Is(bPageProcessingTagsPut)) {
+        (m_ScannerState.Is(bPreScanDoneYes) || keepsSize) && !m_ScannerState.Is(bPageProcessingTagsPut)) {
         m_ReSamplingSides.Clear();
-        AllReset(sizeFromScanner ? bPageProcessingTagsPut : 0u, FlagsOfOneScan);
+        AllReset(keepsSize ? bPageProcessingTagsPut : 0u, FlagsOfOneScan);
     }
     if (!m_bScanAheadActive || m_PageProcessingSides.IsAny()) return;
     MarkSidesInProcess(m_bBothSides, m_bKor_Front);

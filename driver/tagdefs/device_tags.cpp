@@ -68,8 +68,8 @@ static std::string WindowText(Driver& driver, int window) {
     const bool isOnlyOne = driver.Window.GetChoice().GetCount() == 1;
     return Translate(&driver, window == 1 || isOnlyOne ? "Front" : window == 0 ? "Both" : "Back");
 }
-static Choice WindowCounts(Driver& driver, int most) {
-    return Range(1, driver.m_bSeveralWindowsAvailable ? most : 1, 1, 1);
+static Choice WindowCounts(Driver&, int most) {
+    return Range(1, most, 1, 1);
 }
 static void SetWindowCount(LongTag& tag, int index, const int& count) {
     WriteDriverLogF("%s.SetLong(%d)", tag.GetName(), count);

@@ -18,7 +18,7 @@ template <auto inches, auto resolution> static int PixelsOf(LongTag& tag, int in
 }
 
 static bool CanDetectSize(Driver& driver) {
-    return driver.m_bSizeDetectionAvailable && !driver.m_HostAppInfo.bNoSizeDetection;
+    return !driver.m_HostAppInfo.bNoSizeDetection;
 }
 static void SetAutoSize(LongTag& tag, int index, const int& on) {
     tag.Store(index, on);

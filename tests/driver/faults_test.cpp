@@ -28,15 +28,29 @@ void PrintTo(const ScanResult& result, std::ostream* out) { *out << result.pages
 
 const ScanResult Complete{"50 70 100 120 "};
 
+struct Job {
+    const char *name, *settings;
+    bool hasWhiteSheet = false; // between the others
+};
+void PrintTo(const Job& job, std::ostream* out) { *out << job.name; }
+constexpr Job Jobs[] = {{"", "ScanType=4"},
+                        {"ReSampled", "ScanType=4, FilterEnhancedColor=1"},
+                        {"MeasuredAndJudged", "ScanType=3, TagAutoSize=1, TagBlankSkip=1", true}};
+
+// "JamReSampledAhead"
+const auto NameOfCase = [](const auto& test) {
+    const auto& [event, job, ahead] = test.param;
+    return event.name + std::string(job.name) + (ahead ? "Ahead" : "");
+};
+
 // Scans both sides of two small sheets.
 class SmallScans : public ScanningHost {
 public:
-    explicit SmallScans(bool ahead) {
+    explicit SmallScans(bool ahead, const Job& job = Jobs[0]) : m_Job(job) {
         SetResolution(100);
-        const std::pair<const char*, int> settings[] = {{"SamplesPerPixel", 1}, {"BitsPerSample", 8},
-                                                        {"ScanType", 4},        {"ImageWidth", 104},
-                                                        {"ImageLength", 50},    {"ScanAhead", ahead}};
-        for (const auto& [name, value] : settings) Set(name, value);
+        Choose("BitsPerSample=8, ImageWidth=104, ImageLength=50");
+        Choose(job.settings);
+        Set("ScanAhead", ahead);
         platform::FreezeClock();
     }
     ~SmallScans() {
@@ -47,15 +61,11 @@ public:
     void PutSheets() {
         platform::Advance(3000); // an empty feeder and a stop are remembered for a while
         scanner.EmptyFeeder();
-        for (const unsigned char grey : {50, 100}) {
-            platform::Sheet sheet{.width = 12 * platform::UnitsPerInch};
-            sheet.painter = [grey](platform::Side side, int, int) {
-                const unsigned char shade = side == platform::Side::Front ? grey : grey + 20;
-                return platform::Rgb{shade, shade, shade};
-            };
-            scanner.AddSheet(std::move(sheet));
-        }
+        PutSheet(50, 70);
+        if (m_Job.hasWhiteSheet) PutSheet(255, 255);
+        PutSheet(100, 120);
     }
+    int CountUnscanned() { return int(std::ranges::count(SheetsOut(), '?')); }
     ScanResult Scan() {
         PutSheets();
         ScanResult result;
@@ -83,11 +93,19 @@ public:
     }
 
 private:
+    void PutSheet(std::uint8_t front, std::uint8_t back) {
+        const auto side = [](std::uint8_t grey) { return std::make_shared<platform::Bitmap>(1, 1, 1, std::vector{grey}); };
+        platform::Sheet sheet{.width = 12 * platform::UnitsPerInch, .length = platform::UnitsPerInch / 2};
+        sheet.pictures = {side(front), side(back)};
+        scanner.AddSheet(std::move(sheet));
+    }
     std::string NamePage() {
         if (page.data.size() != page.LineBytes() * page.Tag("ImageLength") || page.data.empty()) return "incomplete ";
         if (std::ranges::count(page.data, page.data[0]) != int(page.data.size())) return "mixed ";
         return std::to_string(page.Tag("PhotoMetric") == 0 ? 255 - page.data[0] : page.data[0]) + " ";
     }
+
+    const Job m_Job;
 };
 
 // Does something before one command of a scan after the other, until the scan has no more.
@@ -133,18 +151,20 @@ bool MayFail(const std::string& command) {
     return command.empty() || std::ranges::find(Courtesies, command) != std::end(Courtesies);
 }
 
-class Faults : public testing::TestWithParam<std::tuple<Failure, bool>> {};
+class Faults : public testing::TestWithParam<std::tuple<Failure, Job, bool>> {};
 
 TEST_P(Faults, ReachTheHostAndDoNotLast) {
-    const auto& [failure, ahead] = GetParam();
-    SmallScans host(ahead);
+    const auto& [failure, job, ahead] = GetParam();
+    SmallScans host(ahead, job);
     ASSERT_EQ(host.Scan(), Complete);
     AtEachCommand(failure.name, [&, &fault = failure](auto isIt, const std::string& command) {
         host.scanner.BeforeCommand([&, isIt](const std::string& name) {
             if (isIt(name)) host.scanner.SetFault({name, fault.sense});
         });
+        const int unscanned = host.CountUnscanned();
         const ScanResult result = host.Scan();
         host.scanner.BeforeCommand({});
+        EXPECT_LE(host.CountUnscanned() - unscanned, result == Complete ? 0 : 1) << "only the sheet that failed";
         if (result == Complete) { // also when the feeder was empty already
             EXPECT_TRUE(MayFail(command) || fault.code == PixError::NoPage || command == "POS 1") << command;
             return;
@@ -156,11 +176,7 @@ TEST_P(Faults, ReachTheHostAndDoNotLast) {
     });
 }
 
-INSTANTIATE_TEST_SUITE_P(Scan, Faults, testing::Combine(testing::ValuesIn(Failures), testing::Bool()),
-                         [](const auto& test) {
-                             return std::get<Failure>(test.param).name +
-                                    std::string(std::get<bool>(test.param) ? "Ahead" : "");
-                         });
+INSTANTIATE_TEST_SUITE_P(Scan, Faults, testing::Combine(testing::ValuesIn(Failures), testing::ValuesIn(Jobs), testing::Bool()), NameOfCase);
 
 TEST(HungCommands, AreGivenUp) {
     SmallScans host(false);
@@ -228,13 +244,13 @@ struct Interruption {
 };
 void PrintTo(const Interruption& interruption, std::ostream* out) { *out << interruption.name; }
 
-class Interruptions : public testing::TestWithParam<std::tuple<Interruption, bool>> {};
+class Interruptions : public testing::TestWithParam<std::tuple<Interruption, Job, bool>> {};
 
 TEST_P(Interruptions, LeaveADriverThatScans) {
-    const auto& [interruption, ahead] = GetParam();
+    const auto& [interruption, job, ahead] = GetParam();
     const bool cancelsWait = interruption.cancelsWait;
-    const auto start = [&, ahead = ahead] {
-        auto host = std::make_unique<SmallScans>(ahead);
+    const auto start = [&, job = job, ahead = ahead] {
+        auto host = std::make_unique<SmallScans>(ahead, job);
         if (cancelsWait) host->Set("YieldProc", reinterpret_cast<intptr_t>(CancelWhenHappened));
         return host;
     };
@@ -268,6 +284,7 @@ TEST_P(Interruptions, LeaveADriverThatScans) {
         if (next != Complete && next.error == 0 && Complete.pages.ends_with(next.pages)) next = host->Scan();
         // A sheet that was loaded already comes before the others.
         EXPECT_TRUE(next.pages.ends_with(Complete.pages) && next.error == 0) << testing::PrintToString(next);
+        EXPECT_TRUE(!messages.empty() || host->CountUnscanned() == 0) << "a stop loses no sheet";
     });
 }
 
@@ -280,10 +297,8 @@ INSTANTIATE_TEST_SUITE_P(
                         Interruption{"Clear",
                                      {Message::ScanAheadClear, Message::EndZone, Message::EndPage, Message::EndStack}},
                         Interruption{"EndOfDriver", {Message::EndDriver}}),
-        testing::Bool()),
-    [](const auto& test) {
-        return std::get<Interruption>(test.param).name + std::string(std::get<bool>(test.param) ? "Ahead" : "");
-    });
+        testing::ValuesIn(Jobs), testing::Bool()),
+    NameOfCase);
 
 // ---- A host that sends anything, with a scanner that fails now and then ----
 

@@ -1,0 +1,105 @@
+#include "driver/scan/rescan/page_notices.h"
+#include "driver/scan/geometry/rotation.h"
+#include "driver/FilterProcess/debug_images.h"
+#include "driver/FilterProcess/libraries/direction_detect.h"
+#include "driver/FilterProcess/libraries/page_detectors.h"
+#include "driver/FilterProcess/libraries/width_detect.h"
+#include "driver/log/driver_log.h"
+#include "driver/scan/batch_separation.h"
+#include "driver/scan/rescan/image_reception.h"
+#include "driver/scan/rescan/re_sampling.h"
+#include "driver/scan/rescan/size_detection.h"
+#include "driver/scan/whole_page.h"
+#include "driver/sdk_driver.h"
+
+namespace {
+bool IsDirectionOpen(Driver& d) { return d.RecognizeDirection != 0 && !d.m_DirectionResult.bDetected; }
+
+// By the scanner, the size comes with the page itself, which then waits in its buffer.
+void ReScanSizeNotice(Driver& d, bool prescan) {
+    if (d.TagAutoSize == 0) return WriteDriverLog("ReScan SizeNotice Not AutoSize");
+    if (!d.CanReScanSize()) return;
+    if (!IsSizeOpen(d)) return WriteDriverLog("ReScanSizeNotice skip (lpScanArea->bSizeNotice)");
+    WriteDriverLog("ReScanSizeNotice START");
+    const bool takesCopy = prescan || IsSizeFoundInImage(d);
+    const ImageRequest form = takesCopy ? CWidthDetect().GetParam() : GetPageRequest(d);
+    CPageImageBuffer& page = d.BufferOf(d.m_bKor_Front);
+    EraseOnFailure(d, [&] {
+        SetReSamplingScanAhead(d, takesCopy ? &form : nullptr);
+        ImageDataReceive(d, form, page, {});
+        SizeDetect(d, form, page);
+    });
+}
+
+const char* WhyNoPatchCode(Driver& d) {
+    if (d.m_lDetectJobSepMode == 0) return "TAG_DETECTJOBSEP_OFF";
+    if (d.PatchcodeEnable != 1) return "not TAG_PATCH_ENABLE_ON";
+    return d.m_bReSamplingNotErase ? "m_bReSamplingNotErase" : nullptr;
+}
+
+void ReScanPatchCodeNotice(Driver& d) {
+    if (const char* const reason = WhyNoPatchCode(d))
+        return WriteDriverLogF("ReScanPatchCodeNotice return because %s", reason);
+    if (d.m_PatchResult.bDetected) return WriteDriverLog("PatchCodeDetectProcDone");
+    WriteDriverLog("ReScanPatchCodeNotice Start");
+    const bool asFed = IsCopyAsFed(d);
+    CPageImageBuffer copy;
+    ReScanCopy(d, CPatchCodeDetect(0, 0).GetParam(), asFed, copy);
+    DetectPatchCodeSeparator(d, copy, asFed);
+    d.m_ReScanPatchResult = d.m_PatchResult;
+}
+
+void ReScanBlankSkipCodeNotice(Driver& d) {
+    if (!SkipsBlankPages(d)) return;
+    WriteDriverLog("ReScanBlankSkipCodeNotice START");
+    CPageImageBuffer copy;
+    ReScanCopy(d, CBlankPageDetect(20, 128, false).GetParam(), IsCopyAsFed(d), copy);
+    SaveDebugImage(*copy.pPage, "blankskip");
+    CPageImageBuffer& page = d.BufferOf(d.m_bKor_Front);
+    page.pPage = std::move(copy.pPage);
+    page.m_Parameter = copy.m_Parameter;
+}
+} // namespace
+
+bool IsCopyAsFed(Driver& d) { return (IsSizeOpen(d) && !d.GetReSamplingAutoSizeOnly()) || IsDirectionOpen(d); }
+
+bool ReScanNotice(Driver& d, Notice notice, bool prescan) {
+    constexpr int ThumbnailResolution = 100;
+    if (!NeedsImageAnalysis(d)) return false;
+    switch (notice) {
+    case Notice::Direction: ReScanDirectionNotice(d); break;
+    case Notice::Size: ReScanSizeNotice(d, prescan); break;
+    case Notice::PatchCode: ReScanPatchCodeNotice(d); break;
+    case Notice::BlankSkip: ReScanBlankSkipCodeNotice(d); break;
+    case Notice::Thumbnail: ReScanWindow(d, ThumbnailResolution, 0, 0); break;
+    }
+    return true;
+}
+
+void ReScanDirectionNotice(Driver& d) {
+    if (!IsDirectionOpen(d)) return;
+    WriteDriverLog("ReScanDirectionNotice");
+    CDirectionDetect detector;
+    CPageImageBuffer copy;
+    ReScanCopy(d, detector.GetParam(), true, copy);
+    SaveDebugImage(*copy.pPage, "direction");
+
+    DirectionResult& direction = d.m_DirectionResult;
+    const int failure = detector.Recognize(*copy.pPage->GetHeader(), direction.lAngle);
+    WriteDriverLogF("CRecognizeDirection return %d (direction=%d)", failure, direction.lAngle);
+    direction.bRequested = true;
+    direction.bDetected = failure == 0;
+    d.RecognizedAngle = direction.bDetected ? DegreesToOrientation(direction.lAngle) : int(d.TotalOrientation);
+}
+
+void ForgetDirection(Driver& d) {
+    if (d.RecognizeDirection == 0) return;
+    d.RecognizedAngle = DegreesToOrientation(0);
+    d.m_DirectionResult = {};
+}
+
+void ReScanPreScanNotice(Driver& d, CPageImageBuffer& page) {
+    if (d.TagPreScan == 0) return;
+    ReScanWindow(d, d.XResolution.Dpi(), d.SamplesPerPixel, d.BitsPerSample);
+    ImageDataReceive(d, GetPageRequest(d), page, {});
+}

@@ -1,0 +1,162 @@
+#include "driver/scan/rescan/rescan_commands.h"
+#include "KorClassLib/scoped_value.h"
+#include "driver/log/driver_log.h"
+#include "driver/scan/rescan/size_detection.h"
+#include "driver/scsi/scan_mode_pages.h"
+#include "driver/sdk_driver.h"
+#include <algorithm>
+
+namespace {
+// clang-format off
+constexpr CommandLayout ReScanModeData{
+    "DefineScanModeData",
+    {Area("reserved_1301", 3), Byte("BlockDescriptorLength"), Container(), Bits("PageCode", 0x3F, 0x32),
+     Byte("PageLength", 14), Byte("ScanSide"), Byte("Reserved", 1), Area("reserved_1309", 2),
+     Container(), Bits("Platen", 0x10), Bits("AUTO_SIZE", 0x20), Bits("BATCH", 0x40, 1), Bits("MF", 0x80),
+     Area("reserved_1316", 1), Word("MaximumNumberOfDocumentsInBatchMode"), Area("reserved_1318", 1),
+     Word("AmountOfMargin"), Area("reserved_1320", 3)}};
+constexpr CommandLayout ReScanModeDataAddon{
+    "DefineScanModeDataAddon",
+    {Area("reserved_1435", 3), Byte("BlockDescriptorLength"), Container(), Bits("AddOnPageCode", 0x3F, 0x30),
+     Byte("AddOnPageLength", 14), Container(), Bits("Endorser", 0x04), Bits("Addon", 0x02), Bits("Imprinter", 0x01),
+     Container(), Bits("DFDthickness", 0x02), Bits("DFDlength", 0x01), Container(), Bits("MICREnable", 0x04),
+     Container(), Bits("ReSampling", 0x08), Bits("ReSamplingCompatible", 0x01), Area("reserved_1457", 10)}};
+static_assert(ReScanModeData.length == 20 && ReScanModeDataAddon.length == 20);
+
+consteval auto KeptSideLayout(const char* name, unsigned char code, const char* reserved, const char* reserved2) {
+    return CommandLayout{name, {Byte("OperationCode", code), Container(), Bits("LUN", 0xE0), Area(reserved, 1),
+                                Area(reserved2, 1), Byte("TransferLength", 1), Byte("Control")}};
+}
+constexpr auto RescanCDB = KeptSideLayout("RescanCDB", 0xC3, "reserved_1971", "reserved_1972");
+constexpr CommandLayout RescanData{"RescanData", {Byte("FrontBack")}};
+constexpr auto DiscardCDB = KeptSideLayout("DiscardCDB", 0xC4, "reserved_2012", "reserved_2013");
+constexpr CommandLayout DiscardCDBData{"DiscardCDBData", {Byte("Front")}}; // 0 is the front here too
+
+constexpr CommandLayout SizeDetectCDB{
+    "SizeDetectCDB",
+    {Byte("OperationCode", 0x28), Container(), Bits("LUN", 0xE0), Byte("TransferDataType", 0x80),
+     Area("reserved_2054", 1), Word("TransferIdentification"), Triple("TransferLength", 16), Area("reserved_2057", 1)}};
+constexpr CommandLayout SizeDetectData{
+    "SizeDetectData", {Dword("UpperLeftX"), Dword("UpperLeftY"), Dword("Width"), Dword("Length")}};
+constexpr CommandLayout MarginData{"MarginData", {Dword("Left"), Dword("Top"), Dword("Right"), Dword("Bottom")}};
+// clang-format on
+
+// ---- Scan mode ----
+
+void SendFeeding(Driver& d, bool batch) {
+    LimitBatch(d, batch);
+    Command<ReScanModeData> page;
+    page.Set<"ScanSide">(d.m_bBothSides ? BothSides : d.m_bKor_Front ? FrontSide : BackSide);
+    page.Set<"Platen">(d.DocumentPlace == FlatbedPlace);
+    page.Set<"AUTO_SIZE">(IsSizeOpen(d));
+    page.Set<"BATCH">(d.m_bBatchMode);
+    page.Set<"MF">(d.ManualFeedEx == ManualFeeding);
+    page.Set<"MaximumNumberOfDocumentsInBatchMode">(d.m_wMaxDocuments);
+    SendScanModePage(d, page);
+}
+
+void SendColours(Driver& d) {
+    Command<DefineScanModeDataDropOut> page;
+    page.Set<"Renewal">(d.m_ScannerState.Is(bScan));
+    page.Set<"EdgeEmphasisIntensity">(d.EdgeEmphasisIntensity);
+    page.Set<"AEIntensity">(d.FilterAscBrightness);
+    if (!d.IsImageKind(ImageKind::Colour)) {
+        page.Set<"FrontDropOutColor">(d.DropOutFront);
+        page.Set<"BackDropOutColor">(d.DropOutBack);
+        page.Set<"FrontEmphasisColor">(d.ColorEmphasisFront);
+        page.Set<"BackEmphasisColor">(d.ColorEmphasisBack);
+    }
+    SendScanModePage(d, page);
+}
+
+void SendAccessories(Driver& d) {
+    Command<ReScanModeDataAddon> page;
+    page.Set<"Imprinter">(PrintsOnPaper(d));
+    page.Set<"DFDthickness">(d.DetectDoubleFeedThickness != 0);
+    page.Set<"DFDlength">(d.DetectDoubleFeedLength != 0);
+    page.Set<"ReSampling">(d.m_ReSamplingSides.IsBoth());
+    page.Set<"ReSamplingCompatible">(d.m_ReSamplingSides.IsBoth());
+    SendScanModePage(d, page);
+    SendImprinterPages(d);
+}
+
+bool IsSheetKept(const Driver& d) {
+    if (!d.m_ReSamplingSides.IsBoth()) WriteDriverLog("Not Resampling Mode");
+    return d.m_ReSamplingSides.IsBoth();
+}
+
+Rational Inches(int units) { return {units, Driver::m_wBaseResolution}; }
+
+void ReadMargins(Driver& d) {
+    constexpr int OfMargins = 1;
+    Command<SizeDetectCDB> cdb;
+    cdb.Set<"TransferIdentification">(OfMargins);
+    Command<MarginData> data;
+    d.ExecuteReadData(cdb, data);
+    const int margins[] = {data.Get<"Left">(), data.Get<"Top">(), data.Get<"Right">(), data.Get<"Bottom">()};
+    std::ranges::transform(margins, d.m_SizeDetectMargins, Inches);
+    WriteDriverLogF("  MarginLeft=%d  MarginTop=%d  MarginRight=%d  MarginBottom=%d", margins[0], margins[1],
+                    margins[2], margins[3]);
+}
+} // namespace
+
+void ReScanDefineScanMode(Driver& d, bool batch) {
+    WriteDriverLog("ReScanDefineScanMode Start");
+    const bool isFirst = !d.m_ScannerState.Is(bParameterSet);
+    if (isFirst) SendFeeding(d, batch);
+    SendColours(d);
+    if (isFirst) SendAccessories(d);
+    WriteDriverLog("DefineScanMode");
+}
+
+// ---- The kept sides ----
+
+void ReScanSCSI_Scan(Driver& d, bool front) {
+    WriteDriverLog("ReScanSCSI_Scan Start");
+    if (!IsSheetKept(d)) return;
+    Command<RescanData> side;
+    side.Set<"FrontBack">(front ? FrontSide : BackSide);
+    try {
+        d.ExecuteWriteData(Command<RescanCDB>(), side);
+    } catch (int) {
+        d.m_ManualFeedPanelWait.ClearTimer();
+        throw;
+    }
+    d.AllReset(bReSamplingScan, 0);
+    WriteDriverLog("ReScanSCSI_Scan End");
+}
+
+void ReSamplingEnd(Driver& d, bool front) {
+    WriteDriverLog("ReSamplingEnd Start");
+    if (!IsSheetKept(d)) return;
+    Command<DiscardCDBData> side;
+    side.Set<"Front">(front ? FrontSide : BackSide);
+    d.ExecuteWriteData(Command<DiscardCDB>(), side);
+    d.AllReset(0, bReSamplingScan | bReSamplingParameterSet | bMultiScanProcDoneYes | bBlankSkipProcDoneYes);
+    const ScopedValue counted(d.m_bKor_Front, front);
+    d.IncrementPageCounters();
+    WriteDriverLog("ReSamplingEnd End");
+}
+
+// ---- The size of the sheet ----
+
+CHardPaperSize SCSI_SizeDetect(Driver& d) {
+    constexpr AreaPixels WithoutScanner{1000, 0, 4700, 2300};
+    constexpr int Largest = 1000 * Driver::m_wBaseResolution; // no paper measures so; sums of such numbers overflow
+    WriteDriverLog("SCSI SizeDetect Start");
+    std::ranges::fill(d.m_SizeDetectMargins, Rational());
+    Command<SizeDetectData> data;
+    d.ExecuteReadData(Command<SizeDetectCDB>(), data);
+    AreaPixels sheet{data.Get<"UpperLeftX">(), data.Get<"UpperLeftY">(), data.Get<"Width">(), data.Get<"Length">()};
+    if (d.m_Device.IsNoDevice()) sheet = WithoutScanner;
+    if (std::min(sheet.Width, sheet.Length) <= 0 || std::min(sheet.X, sheet.Y) < -Largest ||
+        std::max({sheet.X, sheet.Y, sheet.Width, sheet.Length}) > Largest)
+        ThrowError(PixError::Software);
+
+    d.m_MeasuredPaperRect.of(d.m_bKor_Front) = {sheet.X, sheet.Y, sheet.X + sheet.Width, sheet.Y + sheet.Length};
+    WriteDriverLog("SizeDetect return");
+    WriteDriverLogF("  UpperLeftX=%d  UpperLeftY=%d  Width=%d  Length=%d", sheet.X, sheet.Y, sheet.Width, sheet.Length);
+    if (d.Deskew != 0) ReadMargins(d);
+    WriteDriverLog("SCSI SizeDetect End");
+    return {Inches(sheet.X), Inches(sheet.Y), Inches(sheet.Width), Inches(sheet.Length)};
+}

@@ -1,0 +1,28 @@
+// Pages that are read into the driver's buffers before the host gets them
+#pragma once
+#include "driver/sdk_driver.h"
+
+struct ImageBlock {
+    DataMsgPtr data;
+    int lineBytes;
+    bool isLast;
+};
+ImageBlock ReceiveBlock(Driver& driver, const ImageForm& form = {}); // the next one from the scanner
+void WriteToPage(CLargeBuffer& page, const char* logName, ConstBytes bytes, bool isLast);
+
+void ReadPageToEnd(Driver& driver); // into the front buffer, whichever side it is; nothing while a page is buffered
+void EraseSideInWork(Driver& driver);
+
+// Half a page must not be taken for the next one.
+template <class Step> void EraseOnFailure(Driver& driver, Step step) {
+    try {
+        step();
+    } catch (...) {
+        driver.DataErase(BothSidesOfSheet);
+        throw;
+    }
+}
+
+// A spread: both sides of the sheet beside each other in one image
+void PreReadPage(Driver& driver, int procCode);
+void CopyPageToScanData(Driver& driver); // filters both buffers and leaves the joined image in the front one

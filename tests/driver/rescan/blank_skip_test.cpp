@@ -1,0 +1,110 @@
+// The host gets the printed sides of a stack, and only those
+#include "tests/driver/rescan/marked_sheets.h"
+#include <gmock/gmock.h>
+
+namespace {
+class BlankSkip : public EachKind {};
+INSTANTIATE_TEST_SUITE_P(Scan, BlankSkip, EachKind::All(), EachKind::Name);
+
+TEST_P(BlankSkip, GivesThePrintedSides) {
+    MarkedScans host(With("TagBlankSkip=1"));
+    host.Feed({{1, 0}, {0, 0}, {0, 2}, {3, 4}, {0, 0}});
+    EXPECT_EQ(host.ScanNumbers(), "1f 2b 3f 4b");
+    EXPECT_EQ(host.SheetsOut(), "10 00 02 34 00");
+    EXPECT_EQ(host.Get("TagFeedCount"), 5);
+
+    host.Set("ReverseScanType", 1);
+    host.Feed({{0, 0}, {1, 2}, {3, 0}, {0, 4}});
+    EXPECT_EQ(host.ScanNumbers(), "2b 1f 3f 4b");
+}
+
+TEST_P(BlankSkip, NeedsNoQuestionForPaper) {
+    MarkedScans host(With("TagBlankSkip=1"));
+    host.Feed({{0, 1}, {0, 0}, {2, 3}, {0, 0}});
+    for (const int number : {1, 2, 3}) {
+        ASSERT_EQ(host.ScanPage(), 0);
+        EXPECT_EQ(NumberOn(host.page), number);
+    }
+    EXPECT_EQ(host.ScanPage(), PixError::NoPage);
+}
+
+TEST(BlankSkips, DustIsNotPrintUnlessTheHostSaysSo) {
+    platform::Sheet dusty = MarkedSheet(0, 0);
+    auto picture = std::make_shared<platform::Bitmap>(DrawPaper({.print = [](double, double) { return Paper::White; }}, 100));
+    for (size_t at = 0; at < picture->pixels.size(); at += 997) picture->pixels[at] = 0;
+    dusty.pictures[0] = picture;
+    for (const ImageKindOfScan& kind : {Plain, Grey}) {
+        MarkedScans host(kind.settings + std::string(", TagBlankSkip=1"));
+        host.scanner.AddSheet(dusty);
+        EXPECT_EQ(host.AskForPaper(), ScanningHost::NoPaper);
+        host.SetRational("BlankSkipSlice", 200, 1000);
+        host.Feed({{8, 0}});
+        EXPECT_EQ(host.ScanNumbers(), "") << "a bar is less than a fifth";
+    }
+}
+
+TEST(BlankSkips, NothingIsSkippedInDuplex) {
+    MarkedScans host("TagBlankSkip=1, ScanType=4");
+    host.Feed({{0, 1}});
+    EXPECT_EQ(host.ScanNumbers(), "0f 1b");
+}
+
+TEST(BlankSkips, ReverseImageDoesNotChangeWhatIsBlank) {
+    for (const char* const others : {"Margin=1", "TagAutoSize=1", "FilterTextEnhanced=1"}) {
+        SCOPED_TRACE(others);
+        MarkedScans host("TagBlankSkip=1, " + std::string(others));
+        host.Inside().m_bTwainHost = true;
+        host.Set("TransparencyType", 1);
+        host.Feed({{0, 5}});
+        const std::vector<DeliveredPage> pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 1u);
+        const platform::Bitmap picture = PictureOf(pages[0]);
+        EXPECT_EQ(picture.pixels[size_t(picture.width) * 100 + 100], 255) << "the bar";
+        EXPECT_EQ(picture.pixels[size_t(picture.width) * 300 + 100], 0) << "the paper";
+    }
+}
+
+TEST(BlankSkips, EachPageHasTheTextOfItsOwnSheet) {
+    for (const ImageKindOfScan& kind : {Plain, Grey}) {
+        MarkedScans host(kind.settings + std::string(", TagBlankSkip=1"));
+        host.SetText("EndorserString", "No %1d");
+        host.Set("EndorserIncStart", 1);
+        host.Feed({{0, 0}, {0, 1}, {2, 0}});
+        std::vector<std::string> texts;
+        for (const DeliveredPage& page : host.ScanAll()) texts.push_back(page.Text("LastPageEndorser"));
+        EXPECT_THAT(texts, testing::ElementsAre("No 2", "No 3")) << kind.name;
+    }
+}
+
+// The back waits in the scanner while the host has the front.
+TEST(BlankSkips, StopKeyLetsTheSheetEnd) {
+    for (const ImageKindOfScan& kind : {Plain, Grey}) {
+        SCOPED_TRACE(kind.name);
+        MarkedScans host(kind.settings + std::string(", TagBlankSkip=1"));
+        host.Feed({{1, 2}, {0, 0}, {0, 0}, {3, 0}});
+        host.scanner.BeforeCommand([&, isPressed = std::make_shared<bool>()](const std::string& name) {
+            if (name == "IMAGE" && !std::exchange(*isPressed, true)) host.scanner.PressKeys({.stop = true});
+        });
+        EXPECT_EQ(host.ScanNumbers(), "1f 2b");
+        std::string rest;
+        for (int scans = 0; scans < 3; ++scans) {
+            host.Feed({});
+            rest += host.ScanNumbers();
+        }
+        EXPECT_EQ(rest, "3f");
+    }
+}
+
+TEST(BlankSkips, JamTakesTheWaitingBackWithIt) {
+    for (const ImageKindOfScan& kind : {Plain, Grey}) {
+        MarkedScans host(kind.settings + std::string(", TagBlankSkip=1"));
+        host.Feed({{1, 2}, {3, 4}});
+        ASSERT_EQ(host.ScanPage(), 0);
+        host.scanner.SetFault({"IMAGE", platform::PaperJam});
+        EXPECT_EQ(host.ScanPage(), PixError::Jam);
+        host.scanner.ForgetCommands();
+        EXPECT_EQ(host.ScanNumbers(), "3f 4b");
+        EXPECT_EQ(host.SheetsOut(), "12! 34");
+    }
+}
+} // namespace
