@@ -32,5 +32,4 @@ struct PageState {
     int m_lPageCompression = 0;
     DirectionResult m_DirectionResult;
     TranStatus m_TranStatus;
-    bool m_bMultiScanRunning = false;
 };

@@ -1,9 +1,11 @@
 // The scanning program as its user meets it
+#include "tests/drawn_sheets.h"
 #include <array>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <set>
 #include <unistd.h>
 
 using namespace testing;
@@ -18,6 +20,19 @@ protected:
     }
     ~ScanProgram() override { std::filesystem::remove_all(m_Folder); }
 
+    void Lay(const std::string& name, const DrawnSide& side) { // on a sheet of A6
+        const platform::Bitmap& picture = side.Picture();
+        std::ofstream(m_Folder / "sheets" / (name + ".pgm"))
+            << "P5 " << picture.width << ' ' << picture.height << " 255 "
+            << std::string(picture.pixels.begin(), picture.pixels.end());
+        std::ofstream(m_Folder / "sheets" / (name.substr(0, 2) + ".txt")) << "105 148";
+    }
+    std::set<std::string> Files() const {
+        std::set<std::string> names;
+        for (const auto& file : std::filesystem::directory_iterator(m_Folder / "out"))
+            names.insert(file.path().filename());
+        return names;
+    }
     int Run(const std::string& options) {
         const std::string program =
             std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "scan";
@@ -43,6 +58,31 @@ TEST_F(ScanProgram, ScansWhatLiesInTheFeeder) {
     EXPECT_TRUE(exists(m_Folder / "out/page-002-front.png"));
 }
 
+TEST_F(ScanProgram, TellsWhatTheDriverFinds) {
+    Lay("01-front", DrawnSide().Patch("nWnW"));
+    Lay("02-front", DrawnSide().Barcode(korbar::Code128, "a\"\n", 25.4, 25.4).Text(50, 100).Turn(180));
+    const std::string options = "--sheets sheets --set PageSize=A6 --set XResolution=100 --set PatchcodeEnable=1 ";
+    EXPECT_EQ(Run(options + "--set RecognizeDirection=1 --set BarcodeEnable=1"), 0);
+    EXPECT_THAT(m_Output,
+                MatchesRegex("separator\n"
+                             "page 1 front: 413 x 582, black and white 1 bit, 100 dpi, text lay at 180 degrees\n"
+                             R"(barcode Code 128 "a\\"\\x0A" at (99|100), (99|100), size [0-9]+ x 39)"
+                             "\n"));
+    EXPECT_THAT(Files(), ElementsAre("page-001-front.png"));
+
+    EXPECT_EQ(Run(options + "--set DetectJobSep=Scan --set EndorserString=Paid --set EndorserAddonEnable=1"), 0);
+    EXPECT_THAT(m_Output, MatchesRegex("page 1 front: .*, printed \"Paid\"\nseparator\npage 2 front: .*\"Paid\"\n"));
+}
+
+TEST_F(ScanProgram, NamesASecondWindow) {
+    EXPECT_EQ(Run("--sheets sheets --set PageSize=A6 --set XResolution=100 --set ScanType=Duplex "
+                  "--set WindowCountFront=2"),
+              0);
+    EXPECT_THAT(m_Output, HasSubstr("\npage 1 front, window 2: "));
+    EXPECT_THAT(Files(), UnorderedElementsAre("page-001-front.png", "page-001-front-2.png", "page-001-back.png",
+                                              "page-002-front.png", "page-002-front-2.png", "page-002-back.png"));
+}
+
 TEST_F(ScanProgram, RemembersTheModel) {
     EXPECT_EQ(Run("--model \"Orvik TQ-5520\" --tags"), 0);
     EXPECT_EQ(Run("--tags"), 0);
@@ -60,8 +100,8 @@ TEST_F(ScanProgram, SaysWhatIsAllowed) {
                  {"--set Brightness=12.7", 1, "Brightness cannot be \"12.7\" now"},
                  {"--set TwainBrightness=1/3", 1, "Allowed: 0 to 255 in steps of 1/100"},
                  {"--set ScanAheadPages=few", 1, "Allowed: any number"},
-                 {"--set WindowCountFront=2", 1, "Allowed: 1."},
-                 {"--set TagBlankSkip=1", 1, "Allowed: 0."},
+                 {"--set WindowCountFront=3", 1, "Allowed: 1, 2."},
+                 {"--set TagBlankSkip=2", 1, "Allowed: 0, 1."},
                  {"--help", 0, "scan [--sheets DIR]"},
                  {"--set YieldProc=1", 1, "There is no setting \"YieldProc\""},
                  {"--format gif", 2, "The format can be png, tiff or pnm, not \"gif\""},

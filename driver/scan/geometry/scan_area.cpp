@@ -98,7 +98,7 @@ int SDK_DRIVERC::GetImageRotation(bool useDetection) {
     if (!useDetection) return 0;
     const bool recognizes = RecognizeDirection != 0;
     if (recognizes && m_DirectionResult.bDetected) return (360 - m_DirectionResult.lAngle) % 360;
-    if (m_bMultiScanRunning || (recognizes && !m_DirectionResult.bRequested)) return 0;
+    if (recognizes && !m_DirectionResult.bRequested) return 0;
     return OrientationToDegrees(KorScanOrientation);
 }
 int SDK_DRIVERC::GetScanOrientation() {

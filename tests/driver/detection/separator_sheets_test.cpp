@@ -1,0 +1,114 @@
+// Sheets with a patch code part a stack into jobs
+#include "tests/driver/detection/reading_host.h"
+#include "tests/driver/filters/jpeg_streams.h"
+
+using namespace testing;
+
+namespace {
+const DrawnSide& Printed() {
+    static const DrawnSide printed = DrawnSide().Text(10, 70);
+    return printed;
+}
+platform::Sheet Plain() { return SheetOf("plain", Printed(), Printed()); }
+platform::Sheet Separator(const char* bars) { return SheetOf(bars, DrawnSide().Patch(bars), Printed()); }
+
+// A letter for each image: P with a patch, else f or b for its side; | where the host learns of a new job
+std::string Jobs(ReadingHost& host) {
+    std::string jobs;
+    for (const host::Page& page : host.ReadAll()) {
+        int dark = 0;
+        for (int x = 30; page.isImage && x < 70; x += 4) dark += IsDarkAt(page, x, 13.7);
+        if (page.isImage) jobs += dark == 10 ? 'P' : page.back ? 'b' : 'f';
+        if (page.separates) jobs += '|';
+    }
+    return jobs;
+}
+
+void BecomeTwainHost(ReadingHost& host) { // no other asks for this
+    int capability = 0;
+    host.Send(host::Message::GetTwainInfo, "PatchcodeEnable", &capability);
+}
+} // namespace
+
+using SeparatorSheets = InEveryForm;
+INSTANTIATE_TEST_SUITE_P(, SeparatorSheets, InEveryForm::Forms());
+
+TEST_P(SeparatorSheets, ThreeBeginTheNextJobAndThreeAreDropped) {
+    ReadingHost host(With("PatchcodeEnable=1"));
+    for (const char* bars : {"WWnn", "WnnW", "WnWn", "nWWn", "nWnW", "nnWW"})
+        host.scanner.AddSheets({Separator(bars), Plain()});
+    EXPECT_EQ(Jobs(host), "|Pf|Pf|Pf|f|f|f");
+}
+
+TEST_P(SeparatorSheets, WithBothSides) {
+    ReadingHost host(With("ScanType=Duplex, PatchcodeEnable=1"));
+    host.scanner.AddSheets({Plain(), Separator("WnnW"), Separator("nWnW"), Plain(), Separator("nnWW")});
+    EXPECT_EQ(Jobs(host), "fb|Pb|fb|");
+}
+
+TEST_P(SeparatorSheets, ThatAreScannedEndTheirJob) {
+    ReadingHost host(With("PatchcodeEnable=1, DetectJobSep=Scan"));
+    host.scanner.AddSheets({Plain(), Separator("nWnW"), Plain(), Separator("WnnW"), Separator("nWWn")});
+    EXPECT_EQ(Jobs(host), "fP|f|PP|");
+}
+
+TEST_P(SeparatorSheets, AmongBlankPages) {
+    for (const auto& [mode, jobs] : {std::pair("Scan", "f|PbPb|fb"), {"Eject", "f|Pb|fb"}}) {
+        ReadingHost host(With("ScanType=Feeder, TagBlankSkip=1, PatchcodeEnable=1, DetectJobSep=") + mode);
+        host.scanner.AddSheets({SheetOf("front", Printed()), SheetOf("white", DrawnSide()), Separator("WnnW"),
+                                Separator("nWnW"), Plain()});
+        EXPECT_EQ(Jobs(host), jobs) << mode;
+    }
+}
+
+TEST(SeparatorSheet, CountsOnlyAtTheNamedEdgeOfTheSheetAsItWasFed) {
+    std::vector<platform::Sheet> sheets;
+    for (const int degrees : {0, 90, 180, 270}) {
+        DrawnSide side = degrees % 180 ? DrawnSide(148, 105) : DrawnSide();
+        sheets.push_back(SheetOf("T", side.Patch("nWnW").Turn(degrees)));
+    }
+    for (const std::string settings : {"BitsPerSample=1", "DataOrientation=Landscape", "TagAutoSize=1"})
+        for (size_t edge = 0; edge < sheets.size(); ++edge) {
+            // From the far edge of so small a sheet, the bars would be in reach as well, as another patch.
+            ReadingHost host(settings + ", PatchcodeEnable=1, DetectPatchType=16");
+            host.Set("PatchOrientation", int(edge) + 1);
+            host.scanner.AddSheets(sheets);
+            std::string separators;
+            for (const host::Page& page : host.ReadAll()) separators += page.separates ? '|' : '.';
+            EXPECT_EQ(separators, std::string("....").replace(edge, 1, "|")) << settings;
+        }
+}
+
+TEST(SeparatorSheet, IsNotHiddenByTheReverseImage) {
+    ReadingHost host("BitsPerSample=1");
+    BecomeTwainHost(host);
+    host.Choose("TransparencyType=1, ScanType=Feeder, TagBlankSkip=1, PatchcodeEnable=1");
+    host.scanner.AddSheet(SheetOf("T", DrawnSide().Patch("nWnW")));
+    ASSERT_EQ(host.AskForPaper(), ScanningHost::Paper);
+    host.ScanPage();
+    EXPECT_EQ(host.Get("JobSepDetected"), 1);
+}
+
+TEST(SeparatorSheet, TogetherWithOtherSettings) {
+    const std::vector sheets = {Separator("WnnW"), Separator("WnWn"), Separator("nWnW"),
+                                Separator("nWWn"), Plain(),           Separator("WWnn")};
+    for (const std::string settings :
+         {"ScanType=Duplex, TagAutoSize=1, RecognizeDirection=1", "ScanType=Duplex, ScanAhead=1, Deskew=1",
+          "ScanType=Duplex, BitsPerSample=8, TagAutoSize=1, TagAutoSizeMedthod=1",
+          "ScanType=Feeder, TagBlankSkip=1, TagAutoSize=1", "ScanType=Feeder, TagBlankSkip=1, FilterTextEnhanced=1"}) {
+        ReadingHost host(settings + ", PatchcodeEnable=1");
+        host.scanner.AddSheets(sheets);
+        EXPECT_EQ(Jobs(host), "|Pb|Pb||fb|Pb") << settings;
+    }
+}
+
+TEST(SeparatorSheet, IsOneJpegLineForAHostThatKnowsNoSeparators) {
+    ReadingHost host("SamplesPerPixel=3, Compression=6, PatchcodeEnable=1");
+    BecomeTwainHost(host);
+    host.scanner.AddSheets({Separator("nWnW"), Plain()});
+    const std::vector<host::Page> pages = host.ReadAll();
+    ASSERT_EQ(pages.size(), 2u);
+    EXPECT_TRUE(pages[0].separates && !pages[1].separates);
+    EXPECT_THAT(DecodedPicture(pages[0].data), FieldsAre(pages[0].width, 1, 3, _));
+    EXPECT_EQ(DecodedPicture(pages[1].data).height, pages[1].length);
+}
