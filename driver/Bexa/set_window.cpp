@@ -1,8 +1,8 @@
 // SET WINDOW: the area of a side that is scanned, and the image that comes of it
-#include "driver/scan/rescan/re_sampling.h"
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/log/driver_log.h"
+#include "driver/scan/rescan/re_sampling.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/millimetres.h"
 #include "KorClassLib/scoped_value.h"
@@ -33,7 +33,7 @@ void SetEnhancedText(Driver& driver, WindowData& window) {
 void SetFormatOfSettings(Driver& driver, WindowData& window) {
     constexpr int JpegOfScanner = 0x80, AutomaticExposure = 3;
     const int samples = driver.SamplesPerPixel, bits = driver.BitsPerSample;
-    if (bits != 1 && driver.TagPreScan == 0 && driver.Compression == Jpeg) {
+    if (bits != 1 && !driver.m_bInPanelPrescan && driver.Compression == Jpeg) {
         window.Set<"CompressionType">(JpegOfScanner);
         window.Set<"CompressionArgument">(driver.JpegCompressionFactor);
     }

@@ -143,6 +143,8 @@ void PutFilteredImage(Driver& d, const CPageImageBuffer& page) {
             {TagId::BitsPerSample, image.GetBps()},
             {TagId::SamplesPerPixel, image.GetSpp()},
             {TagId::PlanarConfiguration, d.PlanarConfiguration}});
+    constexpr int Rgb = 2, PixelByPixel = 1;
+    if (image.GetSpp() == 3) Put(d, {{TagId::PhotoMetric, Rgb}, {TagId::PlanarConfiguration, PixelByPixel}});
     WriteDriverLog("ScanForwardTags End");
 }
 

@@ -1,13 +1,14 @@
 // The way of a sheet from the feeder to its scan, and what follows when there is none
-#include "driver/scan/rescan/rescan_commands.h"
+#include "driver/log/driver_log.h"
+#include "driver/panel/prescan.h"
+#include "driver/panel/scan_panel.h"
+#include "driver/scan/blank_skip.h"
 #include "driver/scan/rescan/multi_scan.h"
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"
+#include "driver/scan/rescan/rescan_commands.h"
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/scan/whole_page.h"
-#include "driver/log/driver_log.h"
-#include "driver/panel/scan_panel.h"
-#include "driver/scan/blank_skip.h"
 #include "driver/sdk_driver.h"
 
 namespace {
@@ -27,9 +28,7 @@ void LogState(const ScannerState& state) {
 
 // The question for paper starts a scan only where its answer depends on what is on the sheet, or a prescan follows.
 bool StartsScan(Driver& d, int procCode) {
-    constexpr int FeederAndFlatbed = FeederBit::Feeder | FeederBit::Flatbed;
-    const bool isPlaceOpen = d.ScanType == ScanTypeC::Automatic && (d.Feeder & FeederAndFlatbed) == FeederAndFlatbed;
-    return procCode != PaperQuestion || (d.TagPreScan != 0 && !isPlaceOpen) || SkipsBlankPages(d) ||
+    return procCode != PaperQuestion || IsPrescanDue(d, procCode) || SkipsBlankPages(d) ||
            d.m_NewFile == NewFile::NextPage;
 }
 

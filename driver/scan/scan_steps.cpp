@@ -1,7 +1,8 @@
 // The steps that the page loop calls for each page, and the host's question for paper
-#include "driver/scan/rescan/re_sampling.h"
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
+#include "driver/scan/rescan/re_sampling.h"
+#include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "KorClassLib/scoped_value.h"
@@ -164,9 +165,8 @@ void SDK_DRIVERC::ScanPageStartProc(int flags) {
         WriteDriverLog("ScanPageStart INTERNAL_TAG_PROCESS_THIS_PAGE  <-- 1");
         PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(TagId::ProcessThisPage, 1));
     }
+    BeginSimulatedPage(*this);
     if (m_Device.IsNoDevice()) {
-        m_lSimulatedPageBytes = GetByteSync() * SamplesPerPixel * ImageLength;
-        m_lSimulatedBytesSent = 0;
         if (IsHeld(VK_SHIFT)) ThrowError(PixError::NoPage);
         if (IsHeld(VK_MENU)) ThrowError(PixError::Jam);
     }

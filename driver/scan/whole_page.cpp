@@ -44,11 +44,18 @@ static bool ReadPageBlock(Driver& d) {
 void ReadPageToEnd(Driver& d) {
     if (d.IsPageBuffered()) return;
     EraseOnFailure(d, [&] {
-        while (!ReadPageBlock(d)) {}
+        while (!ReadPageBlock(d)) {
+        }
     });
 }
 
 void EraseSideInWork(Driver& d) { d.DataErase({d.m_bKor_Front, !d.m_bKor_Front}); }
+
+void BeginSimulatedPage(Driver& d) {
+    if (!d.m_Device.IsNoDevice()) return;
+    d.m_lSimulatedPageBytes = d.GetByteSync() * d.SamplesPerPixel * d.ImageLength;
+    d.m_lSimulatedBytesSent = 0;
+}
 
 // ---- Spreads ----
 

@@ -198,8 +198,9 @@ PageLoop::Source PageLoop::ScanWindows() {
         if (window == Window::Complete) {
             Put<SDKMsgWindowDoneC>(d.m_qScan);
             AdvanceWindow();
-        } else
-            CountSides(SidesOfSheet());
+        } else if (d.m_nWindow <= 0 || ValueOf(d.m_pWindowTag, 0) <= d.m_nWindow) {
+            CountSides(SidesOfSheet()); // unless the driver has a separator for the next window's stream too
+        }
 
         const bool isSheetDone = d.m_nWindow == 0 || d.m_nWindow == 1;
         if (isSheetDone) {

@@ -112,17 +112,21 @@ TEST(PanelFeeding, SeparationReachesTheHostBetweenTheSheets) {
     enum { Automatic = 1, AtPanel = 2 };
     const struct {
         int partition;
-        bool button, key, separates;
-    } cases[] = {{AtPanel, true, false, true},
-                 {AtPanel, false, true, true},
-                 {AtPanel, false, false, false},
-                 {Automatic, false, false, true}};
+        bool button, key;
+        int windows;
+        const char* delivered; // pages and separators
+    } cases[] = {{AtPanel, true, false, 1, "P|PP"},
+                 {AtPanel, false, true, 1, "P|PP"},
+                 {AtPanel, false, false, 1, "PPP"},
+                 {Automatic, false, false, 1, "P|PP"},
+                 {AtPanel, true, false, 2, "PP||PPPP"}};
     for (const auto& each : cases)
         for (const bool scanAhead : {false, true}) {
             SCOPED_TRACE(testing::Message() << "case " << &each - cases << ", scan ahead " << scanAhead);
             PanelHost host;
             host.Set("ManualFeedEx", PanelFeeding);
             host.Set("TagBatchPartition", each.partition);
+            host.Set("WindowCountFront", each.windows);
             host.Set("ScanAhead", scanAhead);
             host.Set("ScanAheadMaxPages", 0);
             host.scanner.AddSheet({.name = "1"});
@@ -136,7 +140,7 @@ TEST(PanelFeeding, SeparationReachesTheHostBetweenTheSheets) {
                 const int result = host.ScanPage();
                 delivered += result == 0 ? 'P' : result == PixError::BatchSeparation ? '|' : '?';
             }
-            EXPECT_EQ(delivered, each.separates ? "P|PP" : "PPP");
+            EXPECT_EQ(delivered, each.delivered);
             EXPECT_EQ(host.SheetsOut(), "1 2 3");
         }
 }
