@@ -143,10 +143,6 @@ void SDK_DRIVERC::ReadModelLimits() {
 }
 
 // Without the work on the image, these settings would spoil it, lose a side or end the scan.
-void SDK_DRIVERC::EnableImageSteps(bool available) {
-    m_bSizeDetectionAvailable = m_bSeveralWindowsAvailable = m_BlankSkipSliceRange.supported = available;
-}
-
 // What an earlier start has left of its scans
 void SDK_DRIVERC::ResetScanState() {
     static_cast<PageState&>(*this) = PageState();
@@ -190,7 +186,6 @@ void SDK_DRIVERC::PrepareDriver() {
     LoadBarcodeLibrary();
     m_bBarcodeReaderAvailable = IsBarcodeReaderAvailable();
     if (!m_pBarcodeThread) m_pBarcodeThread = std::make_shared<BarcodeThread>();
-    EnableImageSteps(true); // none of the filter steps does this work yet
     ReadModelLimits();
 
     try { // which takes out a sheet; one of another driver of this host stays

@@ -47,7 +47,6 @@ struct ModelSettings {
     bool m_bHardwareHasUserGamma = false; // true
 
     // page
-    bool m_bSizeDetectionAvailable = true;
     bool m_bAutoSizeMethodExSupported = false;                    // true
     int m_lAutoSizeMethodDefault = 1, m_lAutoSizeMethodValue = 1; // 2, 1
     bool m_bAutoSizeOptionSupported = false, m_bSpreadSizeAvailable = false;
@@ -56,7 +55,6 @@ struct ModelSettings {
     bool m_bRotatedPageSizes = false;
     int m_lApplyPageRotation = 0;
     int m_nWindowCountFrontMax = 1, m_nWindowCountBackMax = 1; // 2, 2
-    bool m_bSeveralWindowsAvailable = true;                    // a side can be scanned in more than one
     bool m_bDataOrientationSupported = true;
     bool m_bScanOrientationSupported = true;                                                            // false
     int m_lScanOrientationDefault = 1, m_lDataOrientationDefault = 1, m_lKorScanOrientationDefault = 1; // third

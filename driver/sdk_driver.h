@@ -129,7 +129,6 @@ public:
     // driver/life_cycle.cpp
     virtual std::span<const DeviceListEntry> GetDeviceList() const; // common: empty
     bool IsLanguageAllowed(int languageId);
-    void EnableImageSteps(bool available); // without them the settings that need them are off
     ModelTable CreateModelTable();         // view for the driver's model
     int GetModelLong(int id, int whenMissing);
     std::string GetModelText(int id, const std::string& whenMissing);

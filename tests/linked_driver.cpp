@@ -51,3 +51,9 @@ int LinkedDriver::Get(const std::string& setting) {
     EXPECT_EQ(Send(Message::GetLong, setting, &value), 0) << setting;
     return value;
 }
+
+void LinkedDriver::SetNumbers(const std::string& settings) {
+    std::istringstream list(settings);
+    for (std::string name, number; std::getline(list >> std::ws, name, '=') && std::getline(list, number, ',');)
+        name == "XResolution" ? SetResolution(std::stoi(number)) : Set(name, std::stoi(number));
+}

@@ -34,6 +34,7 @@ public:
     void SetRational(const std::string& setting, int numerator, int denominator = 1);
     void SetResolution(int dpi) { SetRational("XResolution", dpi); }
     void Choose(const std::string& settings); // "BitsPerSample=8, ScanType=Duplex", as the program `scan` takes them
+    void SetNumbers(const std::string& settings); // "BitsPerSample=8, ScanType=4"
     int Get(const std::string& setting);
     std::string GetText(const std::string& setting) { return Driver::Get(Tags().Find(setting)); }
 };

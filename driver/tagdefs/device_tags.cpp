@@ -68,9 +68,6 @@ static std::string WindowText(Driver& driver, int window) {
     const bool isOnlyOne = driver.Window.GetChoice().GetCount() == 1;
     return Translate(&driver, window == 1 || isOnlyOne ? "Front" : window == 0 ? "Both" : "Back");
 }
-static Choice WindowCounts(Driver&, int most) {
-    return Range(1, most, 1, 1);
-}
 static void SetWindowCount(LongTag& tag, int index, const int& count) {
     WriteDriverLogF("%s.SetLong(%d)", tag.GetName(), count);
     tag.Store(index, count);
@@ -164,13 +161,13 @@ DeviceTags::DeviceTags(Driver& driver) :
 
     WindowCountFront(driver, {
         .name    = "WindowCountFront", .id = 1708, .saved = true, .lockable = false,
-        .choice  = [](Driver& d) { return WindowCounts(d, d.m_nWindowCountFrontMax); },
+        .choice  = [](Driver& d) { return Range(1, d.m_nWindowCountFrontMax, 1, 1); },
         .write   = SetWindowCount,
         .twain   = 0x8049 }),
 
     WindowCountBack(driver, {
         .name    = "WindowCountBack", .id = 1707, .saved = true, .lockable = false,
-        .choice  = [](Driver& d) { return WindowCounts(d, d.m_nWindowCountBackMax); },
+        .choice  = [](Driver& d) { return Range(1, d.m_nWindowCountBackMax, 1, 1); },
         .write   = SetWindowCount,
         .twain   = 0x804A }),
 

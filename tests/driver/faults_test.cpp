@@ -48,8 +48,8 @@ class SmallScans : public ScanningHost {
 public:
     explicit SmallScans(bool ahead, const Job& job = Jobs[0]) : m_Job(job) {
         SetResolution(100);
-        Choose("BitsPerSample=8, ImageWidth=104, ImageLength=50");
-        Choose(job.settings);
+        SetNumbers("BitsPerSample=8, ImageWidth=104, ImageLength=50");
+        SetNumbers(job.settings);
         Set("ScanAhead", ahead);
         platform::FreezeClock();
     }

@@ -25,7 +25,6 @@ static std::string Describe(size_t number, SDKTagBaseC& tag, int id) {
 TEST_P(Registry, HasEverySettingOfTheList) {
     SDK_DRIVERC& d = static_cast<SDK_DRIVERC&>(host.Inside());
     ASSERT_TRUE(d.m_bDriverStarted);
-    d.EnableImageSteps(true);
     std::ifstream list(ProjectFile("host/tags.tsv"));
     std::string line;
     std::getline(list, line);

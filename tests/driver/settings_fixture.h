@@ -8,7 +8,6 @@
 
 class SettingsTest : public testing::Test {
 protected:
-    SettingsTest() { d.EnableImageSteps(true); }
 
     FreshMachine m_Machine;
     LinkedDriver host;

@@ -9,7 +9,6 @@ struct StartedDriver : testing::Test {
     explicit StartedDriver(const std::string& model = "TQ-7730X") : scanner(Install(model)) {
         driver.NewDriver();
         driver.StartDriver();
-        driver.EnableImageSteps(true);
         scanner.ForgetCommands();
     }
     ~StartedDriver() override {

@@ -43,7 +43,6 @@ const Dialog Dialogs[] = {
 
 struct EveryDialog : testing::TestWithParam<Dialog> {
     EveryDialog() {
-        d.EnableImageSteps(true);
         host.Choose(GetParam().prepare);
     }
     DialogHost host;

@@ -156,7 +156,6 @@ TEST_F(Controls, SpeakTheLanguageOfTheHost) {
     platform::AddTranslation("Barcode", "Strichcode");
     platform::AddTranslation("Enable~barcodearea", "Begrenzen");
     platform::AddTranslation("Cancel", "Abbrechen");
-    d.EnableImageSteps(true);
     host.In("BARCODEDIALOG", [](Person& person) {
         EXPECT_EQ(person.Title(), "Strichcode");
         EXPECT_EQ(person.Text("BarSearchArea"), "Begrenzen");

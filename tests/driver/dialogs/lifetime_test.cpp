@@ -129,7 +129,6 @@ TEST_F(Dialogs, ThoseOfTwoDriversDoNotMeet) {
 }
 
 TEST_F(Dialogs, ARunningScanDoesNotSeeThem) {
-    d.EnableImageSteps(true);
     host.Choose("SamplesPerPixel=3, XResolution=100, ImageWidth=96, ImageLength=96, ScanAhead=1, DisableTags=3");
     host.scanner.AddSheets({SmallSheet(), SmallSheet()});
     std::latch dialogsAreOpen(1);

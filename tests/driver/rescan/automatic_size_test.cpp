@@ -4,9 +4,9 @@
 
 namespace {
 constexpr double ByScanner = 0.3, ByImage = 1.5; // millimetres that a size may be off
-const Paper Small{.width = 60, .length = 75}, Wide{.width = 91, .length = 55};
+const CrookedPaper Small{.width = 60, .length = 75}, Wide{.width = 91, .length = 55};
 
-Paper OnGround(Paper paper, double ground, double degrees = 0) {
+CrookedPaper OnGround(CrookedPaper paper, double ground, double degrees = 0) {
     paper.ground = ground;
     paper.degrees = degrees;
     return paper;
@@ -23,7 +23,7 @@ void ExpectMixedStack(MarkedScans& host, double within, double margin = 0) {
     ASSERT_EQ(pages.size(), 4u);
     for (int index = 0; index < 4; ++index) {
         SCOPED_TRACE(index);
-        const Paper& paper = index < 2 ? Small : Wide;
+        const CrookedPaper& paper = index < 2 ? Small : Wide;
         ExpectSize(pages[index], paper.width + 2 * margin, paper.length + 2 * margin, within);
         EXPECT_EQ(NumberOn(pages[index], margin), index + 1);
     }
@@ -70,7 +70,7 @@ TEST_P(AutomaticSize, ByTheScannerOfACrookedSheet) {
     host.scanner.AddSheet(sheet);
     const std::vector<DeliveredPage> pages = host.ScanAll();
     ASSERT_EQ(pages.size(), 1u);
-    const Paper measured = OnGround(Small, 0, 3);
+    const CrookedPaper measured = OnGround(Small, 0, 3);
     ExpectSize(pages[0], measured.PictureWidth(), measured.PictureLength(), 2 * ByScanner);
     EXPECT_EQ(NumberOn(pages[0]), 1);
 }

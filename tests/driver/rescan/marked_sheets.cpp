@@ -17,11 +17,11 @@ platform::Bitmap Decode(const std::vector<unsigned char>& stream) {
 }
 } // namespace
 
-platform::Sheet MarkedSheet(int front, int back, Paper paper) {
+platform::Sheet MarkedSheet(int front, int back, CrookedPaper paper) {
     const auto side = [&](int number) {
         paper.print = [number](double x, double y) {
             const bool isBar = x >= BarLeft && x < BarLeft + Step * number && y >= BarTop && y < BarTop + BarHeight;
-            return isBar ? Paper::Black : Paper::White;
+            return isBar ? CrookedPaper::Black : CrookedPaper::White;
         };
         return CrookedSheet(paper);
     };
@@ -72,9 +72,8 @@ int NumberOn(const DeliveredPage& page, double margin) {
 }
 
 MarkedScans::MarkedScans(const std::string& settings, const std::function<void()>& prepare) : ScanningHost(prepare) {
-    Choose("PageSize=A6 - 105 x 148 mm, ScanType=3");
-    SetResolution(100);
-    Choose(settings);
+    Choose("PageSize=A6 - 105 x 148 mm");
+    SetNumbers("ScanType=3, XResolution=100, " + settings);
     platform::FreezeClock();
 }
 

@@ -4,7 +4,7 @@
 #include "tests/driver/scanning_host.h"
 
 // The number is the length of a bar, in steps of 5 mm. 0 leaves the side white.
-platform::Sheet MarkedSheet(int front, int back, Paper paper = {.width = 105, .length = 148});
+platform::Sheet MarkedSheet(int front, int back, CrookedPaper paper = {.width = 105, .length = 148});
 
 struct ImageKindOfScan {
     const char *name, *settings;
@@ -37,6 +37,6 @@ public:
 protected:
     static std::string With(const std::string& settings) {
         const auto& [kind, isAhead] = GetParam();
-        return kind.settings + (isAhead ? ", ScanAhead=1, " : ", ") + settings;
+        return std::string(kind.settings) + (isAhead ? ", ScanAhead=1, " : ", ") + settings;
     }
 };
