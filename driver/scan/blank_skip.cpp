@@ -18,7 +18,8 @@ void CheckStop(Driver& d, int procCode) {
     try {
         d.MarkCancelPending(procCode);
         d.CheckPanelStop(procCode);
-        if (d.m_bPanelStopPending) ThrowError(PixError::NoPage);
+        const bool isSheetNext = !d.m_ScannerState.Is(bScan);
+        if (d.m_bPanelStopPending || (isSheetNext && d.m_bScanStopRequest)) ThrowError(PixError::NoPage);
     } catch (int code) {
         if (code == PixError::NoPage) d.m_bScanStopRequest = true;
         throw;
@@ -28,6 +29,7 @@ void CheckStop(Driver& d, int procCode) {
 // The page itself where it will do, else a copy
 void BufferSide(Driver& d, int procCode) {
     if (!d.IsPageBuffered()) CheckStop(d, procCode);
+    d.CheckSheetLost();
     if (d.m_ReSamplingSides.IsBoth() && !d.m_ScannerState.Is(bScan)) {
         d.FeedPage();
         CreateFilterParams(d);

@@ -119,7 +119,7 @@ int SDK_DRIVERC::WaitForPaper(int interval) {
 // place of the lost one.
 void SDK_DRIVERC::CheckSheetLost() {
     const int code = m_nSheetLostBy.exchange(0);
-    if (m_bPageFed && code != 0) ThrowError(code);
+    if (code != 0 && (m_bPageFed || m_ScannerState.Is(bScan))) ThrowError(code);
 }
 
 void SDK_DRIVERC::FeedPage(bool waitOnPanel, bool firstLoad) {

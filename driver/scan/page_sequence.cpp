@@ -95,6 +95,7 @@ void SDK_DRIVERC::PageScan(int procCode) {
     auto error = AfterError::None; // of the last try
     do {
         try {
+            CheckSheetLost();
             RefreshSide();
             m_lPageCompression = Compression;
             const int window = Window;

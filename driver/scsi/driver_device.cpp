@@ -99,7 +99,8 @@ void DriverDevice::HandleSense() {
     if (OwnsScan()) {
         if (meaning.losesPages) driver.DataErase(BothSidesOfSheet);
         driver.m_bEndorserStringBuilt = false;
-        driver.m_ReSamplingSides.Clear();
+        // A command whose errors count for nothing leaves the sheet kept; other errors end the scan and all with it.
+        if (meaning.losesPages) driver.m_ReSamplingSides.Clear();
     } else if (meaning.losesPages) {
         driver.m_bPagesLost = true;
     }

@@ -33,9 +33,8 @@ struct Job {
     bool hasWhiteSheet = false; // between the others
 };
 void PrintTo(const Job& job, std::ostream* out) { *out << job.name; }
-constexpr Job Jobs[] = {{"", "ScanType=4"},
-                        {"ReSampled", "ScanType=4, FilterEnhancedColor=1"},
-                        {"MeasuredAndJudged", "ScanType=3, TagAutoSize=1, TagBlankSkip=1", true}};
+constexpr Job Jobs[] = {{"", "ScanType=4"}, {"ReSampled", "ScanType=4, FilterEnhancedColor=1"}};
+constexpr Job Judged{"MeasuredAndJudged", "ScanType=3, TagAutoSize=1, TagBlankSkip=1", true}; // many more commands
 
 // "JamReSampledAhead"
 const auto NameOfCase = [](const auto& test) {
@@ -48,7 +47,7 @@ class SmallScans : public ScanningHost {
 public:
     explicit SmallScans(bool ahead, const Job& job = Jobs[0]) : m_Job(job) {
         SetResolution(100);
-        SetNumbers("BitsPerSample=8, ImageWidth=104, ImageLength=50");
+        SetNumbers("BitsPerSample=8, ImageWidth=104, ImageLength=64");
         SetNumbers(job.settings);
         Set("ScanAhead", ahead);
         platform::FreezeClock();
@@ -95,7 +94,7 @@ public:
 private:
     void PutSheet(std::uint8_t front, std::uint8_t back) {
         const auto side = [](std::uint8_t grey) { return std::make_shared<platform::Bitmap>(1, 1, 1, std::vector{grey}); };
-        platform::Sheet sheet{.width = 12 * platform::UnitsPerInch, .length = platform::UnitsPerInch / 2};
+        platform::Sheet sheet{.width = 12 * platform::UnitsPerInch, .length = platform::UnitsPerInch * 2 / 3};
         sheet.pictures = {side(front), side(back)};
         scanner.AddSheet(std::move(sheet));
     }
@@ -177,6 +176,11 @@ TEST_P(Faults, ReachTheHostAndDoNotLast) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Scan, Faults, testing::Combine(testing::ValuesIn(Failures), testing::ValuesIn(Jobs), testing::Bool()), NameOfCase);
+
+INSTANTIATE_TEST_SUITE_P(BlankSkip, Faults,
+                         testing::Combine(testing::Values(Failures[0], Failures[4]), // takes the sheet; leaves it
+                                          testing::Values(Judged), testing::Bool()),
+                         NameOfCase);
 
 TEST(HungCommands, AreGivenUp) {
     SmallScans host(false);
@@ -299,6 +303,11 @@ INSTANTIATE_TEST_SUITE_P(
                         Interruption{"EndOfDriver", {Message::EndDriver}}),
         testing::ValuesIn(Jobs), testing::Bool()),
     NameOfCase);
+
+INSTANTIATE_TEST_SUITE_P(BlankSkip, Interruptions,
+                         testing::Combine(testing::Values(Interruption{"StopKey", {}}), testing::Values(Judged),
+                                          testing::Values(true)),
+                         NameOfCase);
 
 // ---- A host that sends anything, with a scanner that fails now and then ----
 

@@ -261,9 +261,10 @@ TEST_F(Modes, EachSideHasAFormOfItsOwn) {
         SCOPED_TRACE(front + " / " + back);
         Driver driver(PixMain);
         driver.Start();
-        Set(driver, "ScanType=Duplex, XResolution=100, PageSize=" + A6.name);
+        // Its edges lie on whole pixels: any other window is moved a little, into the area that the scanner has kept.
+        Set(driver, "ScanType=Duplex, XResolution=100, PageSize=" + Letter.name);
         Set(driver, "Window=Front, " + front + ", Window=Back, " + back + ", Window=Both");
-        const std::vector<Sheet> sheets = Fill(platform::TheScanner(), 1);
+        const std::vector<Sheet> sheets = Fill(platform::TheScanner(), 1, Letter);
         const std::vector<Page> pages = ScanAll(driver);
         ASSERT_EQ(pages.size(), 2u);
         EXPECT_EQ(Difference(pages[0], sheets[0], Side::Front, ofFront), "");

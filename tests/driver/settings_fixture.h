@@ -8,7 +8,6 @@
 
 class SettingsTest : public testing::Test {
 protected:
-
     FreshMachine m_Machine;
     LinkedDriver host;
     Driver& d = (host.Start(), static_cast<Driver&>(host.Inside()));

@@ -67,7 +67,7 @@ TEST(BlankSkips, ReverseImageDoesNotChangeWhatIsBlank) {
 TEST(BlankSkips, EachPageHasTheTextOfItsOwnSheet) {
     for (const ImageKindOfScan& kind : {Plain, Grey}) {
         MarkedScans host(kind.settings + std::string(", TagBlankSkip=1"));
-        host.SetText("EndorserString", "No %1d");
+        host.SetText("EndorserString", "No <C1>");
         host.Set("EndorserIncStart", 1);
         host.Feed({{0, 0}, {0, 1}, {2, 0}});
         std::vector<std::string> texts;
