@@ -142,7 +142,6 @@ void SDK_DRIVERC::ReadModelLimits() {
     YResolution.UpdateAxisLengths();
 }
 
-// Without the work on the image, these settings would spoil it, lose a side or end the scan.
 // What an earlier start has left of its scans
 void SDK_DRIVERC::ResetScanState() {
     static_cast<PageState&>(*this) = PageState();
@@ -178,8 +177,12 @@ void SDK_DRIVERC::PrepareDriver() {
     NotifyStiDevice();
     ChooseTransferSize();
     ResetScanState();
-    m_NoPageTimer.SetDuration(static_cast<unsigned>(ReadSetscanNumber(*this, "NoPageTimer", 2000)));
-    m_ManualFeedPanelWait.SetLimit(static_cast<unsigned>(ReadSetscanNumber(*this, "ManualFeedPaneWaitTimer", 10000)));
+    const int noPageTime = ReadSetscanNumber(*this, "NoPageTimer", 2000);
+    WriteDriverLogF("m_NoPageTimer.TimerSet(%d)", noPageTime);
+    m_NoPageTimer.SetDuration(static_cast<unsigned>(noPageTime));
+    const int panelWait = ReadSetscanNumber(*this, "ManualFeedPaneWaitTimer", 10000);
+    WriteDriverLogF("m_ManualFeedPanelWait.TimerSet(%d)", panelWait);
+    m_ManualFeedPanelWait.SetLimit(static_cast<unsigned>(panelWait));
     const int quality = ReadSetscanNumber(*this, "JPEG_CompressionArgument", 0);
     m_lJpegQuality = quality ? quality : DefaultJpegQuality;
     JpegCompressionFactor = m_lJpegQuality;
@@ -221,6 +224,7 @@ void SDK_DRIVERC::PrepareDriver() {
 void SDK_DRIVERC::EndScanAhead() {
     if (!m_hScanThread) return;
     WriteDriverLogF("ScanAheadPages=%d, m_iDefScanAheadPages=%d", int(ScanAheadPages), m_lScanAheadWindows);
+    WriteDriverLog("WaitForSingleObject(g_hScanThread)");
     ScanAheadClearInternal();
 }
 

@@ -216,8 +216,7 @@ int KorPanelC::_ReceiveSettings(const PanelControlInfo* change) {
     if (!change || change->size < sizeof *change) return PixError::Parameter;
     if (!GetWindowHandle()) return 0;
     if (!IsScannerOpen(m_Driver)) return PixError::NotStarted;
-    const bool isPrescan = m_Driver.m_bInPanelPrescan;
-    if (!isPrescan && m_Driver.m_dwPanelFlags & (PanelFlag::NoChanges | PanelFlag::NoSettings)) return 0;
+    if (!TakesPanelChanges(m_Driver)) return 0;
 
     const CCritSecLock lock(m_Driver.m_csPanelSettings);
     if (m_bApplying) return 0;
@@ -225,7 +224,7 @@ int KorPanelC::_ReceiveSettings(const PanelControlInfo* change) {
     const ReceivedChange received(m_Driver);
     const auto* const control = std::ranges::find(Controls, change->control, &Control::id);
     if (control == std::end(Controls)) return PixError::Parameter;
-    const Selected window(m_Driver.Window, isPrescan ? 1 : 0);
+    const Selected window(m_Driver.Window, m_Driver.m_bInPanelPrescan ? 1 : 0);
     control->apply(m_Driver, *change);
     return 0;
 }

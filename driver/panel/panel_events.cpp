@@ -73,7 +73,7 @@ int Help(const Call& call) {
 int Change(const Call& call) {
     if (call.panel.IsBeingCreated()) return 0;
     const int code = call.panel._ReceiveSettings(call.Argument<const PanelControlInfo*>());
-    const bool isApplied = code == 0 && call.driver.m_bPanelSettingsPending;
+    const bool isApplied = code == 0 && TakesPanelChanges(call.driver);
     if (isApplied && call.driver.m_hDialog && call.panel.GetPhase() == PanelPhase::Idle)
         call.driver.UpdateControls(true);
     return code;

@@ -37,3 +37,8 @@ PanelLibrary::PanelLibrary() {
     }
     Notify(PanelNotice::SetupDone);
 }
+
+int PanelLibrary::CancelPrescan() const {
+    const HWND window = GetWindowHandle(korpanel::MainWindow);
+    return window ? m_CancelPrescan(window) : 0;
+}

@@ -17,6 +17,11 @@ public:
     }
     int NotifyOfWindow(PanelNotice notice, HWND window) const { return NotifyPanel(window, notice, 0, 0); }
 
+    // No scan needs these three. Memory is given only by a library that also takes it back.
+    int CancelPrescan() const;
+    void* KorMemoryAlloc(DWORD bytes) const { return m_Free ? m_Allocate(bytes) : nullptr; }
+    bool KorMemoryFree(void* block) const { return !block || (m_Allocate && m_Free(block)); }
+
     const OptionalImport<korpanel::CreatePanelA> CreatePanelA{m_Library};
     const OptionalImport<korpanel::CreatePanelExA> CreatePanelExA{m_Library};
     const OptionalImport<korpanel::DestroyPanel> DestroyPanel{m_Library};
@@ -28,7 +33,12 @@ public:
     const OptionalImport<korpanel::SetScannerInfoW> SetScannerInfoW{m_Library};
     const OptionalImport<korpanel::DeleteScannerInfo> DeleteScannerInfo{m_Library};
     const OptionalImport<korpanel::GetVersionA> GetVersionA{m_Library};
+    const OptionalImport<korpanel::GetWindowType> GetWindowType{m_Library};
+    const OptionalImport<korpanel::SetScrollMode> SetScrollMode{m_Library};
 
 private:
     const OptionalImport<korpanel::NotifyPanel, PixError::Parameter> NotifyPanel{m_Library};
+    const OptionalImport<korpanel::CancelPrescan> m_CancelPrescan{m_Library};
+    const OptionalImport<korpanel::KorMemoryAlloc> m_Allocate{m_Library};
+    const OptionalImport<korpanel::KorMemoryFree> m_Free{m_Library};
 };

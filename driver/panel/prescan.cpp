@@ -94,7 +94,6 @@ void PanelPrescan::PrescanReadPage() {
     d.DataErase(BothSidesOfSheet);
     ReScanDirectionNotice(d);
     SetReSamplingScanAhead(d);
-    BeginSimulatedPage(d);
     ReadPageToEnd(d);
 }
 

@@ -7,6 +7,10 @@
 
 bool IsScannerOpen(const Driver& driver) { return driver.m_bDriverStarted && driver.m_bDeviceInitialized; }
 
+bool TakesPanelChanges(const Driver& driver) {
+    return driver.m_bInPanelPrescan || !(driver.m_dwPanelFlags & (PanelFlag::NoChanges | PanelFlag::NoSettings));
+}
+
 std::string TemporarySettingsFile(const Driver& driver, const char* use) {
     char folder[MAX_PATH] = "";
     GetTempPathA(sizeof folder, folder);

@@ -14,6 +14,7 @@ void ShowPhase(SDK_DRIVERC& driver, PanelPhase phase); // and which controls are
 void PutSettingToNextPage(SDK_DRIVERC& driver);
 
 bool IsScannerOpen(const SDK_DRIVERC& driver);
+bool TakesPanelChanges(const SDK_DRIVERC& driver); // some models take them only in the viewer
 bool IsScanGivenUp(SDK_DRIVERC& driver); // the driver ends, or nobody reads the scan's pages any more
 int PanelPollProc(SDK_DRIVERC& driver);  // PanelStatus bits of the scanner's side
 void MeasureAheadonpagescanByEndDriver(

@@ -105,6 +105,7 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     m_bUniformScanSetting = false;
     ResetPageState();
     m_bPageFed = false;
+    WriteDriverLogF("ScanBatchFinish Start Time = %d", int(GetTickCount()));
     EraseLostPages();
     if (m_bScanCancel || (m_lLastScanError != 0 && m_lLastScanError != PixError::NoPage)) ForgetFailedPage();
 
@@ -136,9 +137,12 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     if (std::exchange(m_bStopBatchSent, false)) DataErase(BothSidesOfSheet);
     ShowPhase(*this, PanelPhase::Idle);
     if (m_lLastScanError == PixError::NoPage) tryTo("GetReadPanel", [this] { ClearKeysPressed(); });
+    WriteDriverLog("m_NoPageTimer.ClearTimer()");
     m_NoPageTimer.Stop();
+    WriteDriverLog("m_ManualFeedPanelWait.ClearTimer()");
     m_ManualFeedPanelWait.ClearTimer();
     SDKDriverBaseC::ScanBatchFinish(flags);
+    WriteDriverLogF("ScanBatchFinish End Time = %d", int(GetTickCount()));
     LogWindowGeometry("ScanBatchFinish END");
     if (keepsPage) return;
     DetectJobSep = m_lSavedDetectJobSep;

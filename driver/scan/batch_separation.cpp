@@ -92,6 +92,7 @@ int SDK_DRIVERC::HandleBatchSepNo(int number) {
     m_bScanAheadActive = ScanAhead == 1;
     WriteDriverLogF("HandleBatchSep No. %d", int(DetectJobSep));
     HandleBatchSep();
+    WriteDriverLog("HandleBatchSep() Issue");
     return number;
 }
 

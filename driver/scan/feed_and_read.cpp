@@ -20,7 +20,10 @@ void SDK_DRIVERC::InitializeScanner() {
             WriteDriverLog("SCSI InitializeScanner Break While Loop");
             break;
         } catch (int code) {
-            if (code != PixError::NotReady) throw;
+            if (code != PixError::NotReady) {
+                WriteDriverLog("SCSI InitializeScanner Break Wihle Loop");
+                throw;
+            }
             WriteDriverLog("SCSI InitializeScanner TestUnitReady Not Ready");
             Sleep(BetweenTries);
         }

@@ -79,6 +79,8 @@ void PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
         ReScanNotice(d, Notice::PatchCode);
     PrepareBlankSkip(d, procCode);
     if (procCode != Continuation) return;
+    // Behind a blank side another one is in work, and its detectors may want other images.
+    if (SkipsBlankPages(d) && d.m_ReSamplingSides.IsBoth()) requests = CollectImageRequests(d);
     ReScanDirectionNotice(d);
     MultiScan(d, std::move(requests));
 }

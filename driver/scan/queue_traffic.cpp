@@ -20,6 +20,7 @@ void SDK_DRIVERC::PutBuffer(SDKQueueC& queue, MsgPtr message) {
         ThrowError(PixError::Cancelled);
     }
     queue.PutBuffer(std::move(message));
+    if (&queue == &m_qExtra) WriteDriverLog("PutBuffer done"); // it may have waited for the host
 }
 
 MsgPtr SDK_DRIVERC::GetBuffer(SDKQueueC& queue) {

@@ -43,6 +43,7 @@ static bool ReadPageBlock(Driver& d) {
 
 void ReadPageToEnd(Driver& d) {
     if (d.IsPageBuffered()) return;
+    BeginSimulatedPage(d);
     EraseOnFailure(d, [&] {
         while (!ReadPageBlock(d)) {
         }
@@ -51,9 +52,10 @@ void ReadPageToEnd(Driver& d) {
 
 void EraseSideInWork(Driver& d) { d.DataErase({d.m_bKor_Front, !d.m_bKor_Front}); }
 
-void BeginSimulatedPage(Driver& d) {
+void BeginSimulatedPage(Driver& d, const ImageForm& form) {
     if (!d.m_Device.IsNoDevice()) return;
-    d.m_lSimulatedPageBytes = d.GetByteSync() * d.SamplesPerPixel * d.ImageLength;
+    const int lines = form.resolution ? ToPixels(d.ImageLengthInch, form.resolution) : int(d.ImageLength);
+    d.m_lSimulatedPageBytes = d.GetByteSync(form) * (form.samples ? form.samples : int(d.SamplesPerPixel)) * lines;
     d.m_lSimulatedBytesSent = 0;
 }
 

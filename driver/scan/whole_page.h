@@ -12,7 +12,8 @@ void WriteToPage(CLargeBuffer& page, const char* logName, ConstBytes bytes, bool
 
 void ReadPageToEnd(Driver& driver); // into the front buffer, whichever side it is; nothing while a page is buffered
 void EraseSideInWork(Driver& driver);
-void BeginSimulatedPage(Driver& driver); // without a scanner, a page ends after the bytes that its settings ask for
+// Without a scanner, an image ends after the bytes that its settings ask for.
+void BeginSimulatedPage(Driver& driver, const ImageForm& form = {});
 
 // Half a page must not be taken for the next one.
 template <class Step> void EraseOnFailure(Driver& driver, Step step) {

@@ -148,6 +148,13 @@ inline constexpr ExportName<BOOL(char* text, int size)> GetVersionA{"GetVersionA
 inline constexpr ExportName<int(HWND window, PrescanProc* callback)> PrescanA{"PrescanA"};
 constexpr int PrescanCancelled = -4526, PrescanImageTaken = -4704;
 
+// Not in every version of the library
+inline constexpr ExportName<int(HWND window)> CancelPrescan{"CancelPrescan"};
+inline constexpr ExportName<int(int value)> GetWindowType{"GetWindowType"};
+inline constexpr ExportName<int(int value)> SetScrollMode{"SetScrollMode"};
+inline constexpr ExportName<void*(DWORD bytes)> KorMemoryAlloc{"KorMemoryAlloc"};
+inline constexpr ExportName<BOOL(void* block)> KorMemoryFree{"KorMemoryFree"};
+
 inline constexpr ExportName<int(const char* name)> SetLogFileA{"SetLogFileA"};
 inline constexpr ExportName<int(int bytes)> SetLogMaxSize{"SetLogMaxSize"};
 inline constexpr ExportName<int(const char* text)> WriteLogA{"WriteLogA"};

@@ -54,8 +54,12 @@ HEAVYIMAGEINFO SDK_DRIVERC::GetHeavistImageMulti() {
     for (int window = first; window <= last; ++window) {
         const Selected selected(Window, window);
         const HEAVYIMAGEINFO one = GetHeavistImageOne(*this);
+        WriteDriverLogF("Window = %d", window);
+        WriteDriverLog("GetHeavistImageOne returns");
+        DumpHeavyImageInfo(one);
         heaviest = heaviest ? MergeHeavyImageInfo(one, *heaviest) : one;
     }
+    WriteDriverLog("GetHeavistImageMulti returns");
     DumpHeavyImageInfo(*heaviest);
     return *heaviest;
 }

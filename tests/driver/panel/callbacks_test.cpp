@@ -1,6 +1,7 @@
 // What the panel library asks of the driver from its own thread, and the libraries' view of the host
 #include "driver/host_side/help.h"
 #include "driver/panel/panel_events.h"
+#include "driver/panel/panel_library.h"
 #include "tests/driver/panel/panel_host.h"
 #include <future>
 #include <thread>
@@ -31,6 +32,18 @@ TEST(PanelCallbacks, UnfitCommandsGetTheirCodeAndLeaveTheDriverFreeToEnd) {
     for (const auto& each : cases) EXPECT_EQ(panel::Send(each.command, each.w, each.l), each.code) << &each - cases;
     EXPECT_EQ(panel::Change(PanelControl::ContrastSlider, 2), 0);
     EXPECT_EQ(host.Get("Contrast"), 2);
+}
+
+TEST(PanelLibrary, LendsMemoryOnlyIfItTakesItBack) {
+    static char memory;
+    PanelHost host;
+    platform::ReplaceExport(korpanel::FileName, "KorMemoryAlloc", platform::Export(+[](DWORD) -> void* { return &memory; }));
+    EXPECT_EQ(PanelLibrary().KorMemoryAlloc(1), nullptr);
+    platform::ReplaceExport(korpanel::FileName, "KorMemoryFree", platform::Export(+[](void* block) -> BOOL { return block == &memory; }));
+    const PanelLibrary library;
+    EXPECT_EQ(library.KorMemoryAlloc(1), &memory);
+    EXPECT_TRUE(library.KorMemoryFree(&memory));
+    EXPECT_TRUE(library.KorMemoryFree(nullptr));
 }
 
 TEST(PanelCallbacks, EndOfTheDriverWaitsForARunningCommandAndRefusesLaterOnes) {
