@@ -26,6 +26,7 @@ const std::pair<const char*, FARPROC> Functions[] = {
     {"SDKRescanFunc", Export(Exported<SDKRescanFunc>)},
     {"SDKAddPageSize", Export(Exported<SDKAddPageSize>)},
     {"SDKDeletePageSize", Export(Exported<SDKDeletePageSize>)},
+    {"SDKCustomAutoSize", Export(Exported<SDKCustomAutoSize>)},
     {"SDKAddPreference", Export(Exported<SDKAddPreference>)},
     {"SDKDeletePreference", Export(Exported<SDKDeletePreference>)},
     {"SDKAddonCounter1", Export(Exported<SDKAddonCounter1>)},

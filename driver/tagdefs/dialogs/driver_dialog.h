@@ -48,6 +48,7 @@ int SDKDefaultFunc(Driver& driver, HWND window);
 int SDKRescanFunc(Driver& driver, HWND window);
 int SDKAddPageSize(Driver& driver, HWND button);
 int SDKDeletePageSize(Driver& driver, HWND button); // with Shift: all of them
+int SDKCustomAutoSize(Driver& driver, HWND button);
 int SDKAddPreference(Driver& driver, HWND button);
 int SDKDeletePreference(Driver& driver, HWND button);
 int SDKAddonCounter1(Driver& driver, HWND button);

@@ -1,4 +1,5 @@
 // The user makes a page size of his own, typed or measured, or deletes one
+#include "driver/scan/measure_sheet.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/dialogs/driver_dialog.h"
 #include "driver/tagdefs/dialogs/entry_prompts.h"
@@ -106,6 +107,13 @@ int SDKDeletePageSize(Driver& driver, HWND button) {
     GetAsyncKeyState(VK_SHIFT) < 0 ? ResetPageSizes(driver, button) : DeleteCurrentPageSize(driver, button);
     if (!driver.DeletePageSizeEnabled.IsEnabled()) PassFocusOn(driver, button, GW_HWNDPREV);
     return 0;
+}
+
+int SDKCustomAutoSize(Driver& driver, HWND) try {
+    OfferSize(driver, DetectCustomPageSize(driver));
+    return 0;
+} catch (int code) {
+    return code;
 }
 
 constinit const DriverDialog dialogs::PageSize{

@@ -21,6 +21,7 @@ void SavePreference(Person& main, const std::string& name) {
         person.Ok();
     });
 }
+double Inches(const Rational& value) { return double(value.num) / value.den; }
 
 struct OwnEntries : testing::Test {
     OwnEntries() { host.Set("Units", 1); }
@@ -108,6 +109,27 @@ TEST_F(OwnEntries, PageSizesAreDeletedOneByOneOrWithShiftAllAtOnce) {
         EXPECT_EQ(area.Entries("PageSizeEx"), ofModel);
         EXPECT_EQ(GetFocus(), area.Find("SDKAddPageSize"));
     });
+}
+
+TEST_F(OwnEntries, ASheetIsMeasuredAndTheNextScanKnowsNothingOfIt) {
+    host.Choose("XResolution=150, BitsPerSample=8");
+    const int width = host.Get("ImageWidth");
+    EXPECT_EQ(host.Call("SDKCustomAutoSize"), PixError::NoPage);
+    EXPECT_EQ(Rational(d.CustomPageWidthInch), Rational(0));
+
+    platform::Sheet card;
+    card.width = platform::UnitsFromMillimetres(90);
+    card.length = platform::UnitsFromMillimetres(120);
+    host.scanner.AddSheet(card);
+    host.scanner.AddSheet();
+    EXPECT_EQ(host.Call("SDKCustomAutoSize"), 0);
+    EXPECT_NEAR(Inches(d.CustomPageWidthInch), 90 / 25.4, 0.06);
+    EXPECT_NEAR(Inches(d.CustomPageLengthInch), 120 / 25.4, 0.06);
+
+    const std::vector<DeliveredPage> pages = host.ScanAll();
+    ASSERT_EQ(pages.size(), 1u);
+    EXPECT_EQ(pages[0].Tag("ImageWidth"), width);
+    EXPECT_EQ(pages[0].Tag("BitsPerSample"), 8);
 }
 
 TEST_F(OwnEntries, APreferenceIsSavedOverwrittenAndThereForTheNextDriver) {

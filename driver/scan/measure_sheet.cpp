@@ -1,0 +1,69 @@
+#include "driver/scan/measure_sheet.h"
+#include "driver/scan/rescan/size_detection.h"
+#include "driver/scan/whole_page.h"
+#include "KorClassLib/scoped_value.h"
+#include "sdklib/tags/tag_scopes.h"
+
+namespace {
+
+// The quickest scan that the scanner has, of the sheet alone
+void ChooseMeasuringScan(Driver& d) {
+    d.SamplesPerPixel = d.SamplesPerPixel.GetChoice().GetLong(0);
+    d.BitsPerSample = d.BitsPerSample.GetChoice().GetLong(0);
+    d.XResolution = d.XResolution.GetChoice().GetRational(0);
+    d.YResolution = d.YResolution.GetChoice().GetRational(0);
+    d.ScanAhead = 0;
+    d.TagAutoSize = 1;
+    d.ScanType = ScanTypeC::Automatic;
+    d.TagSpreadSize = 0;
+    d.Margin = 0;
+}
+
+// Neither may an earlier sheet be measured, nor this one be taken for the first page of the next batch.
+void ForgetSheets(Driver& d) {
+    try {
+        d.InitializeScanner();
+    } catch (int) { // the scan itself tells what is wrong with the scanner
+    }
+    d.m_MultiScanState.Reset();
+    d.m_ReSamplingSides.Clear();
+    d.m_lpBatchScanSize.clear();
+    d.ClearPageBuffers(BothSidesOfSheet);
+    d.m_PageProcessingSides.Clear();
+    d.m_HardPaperSizeDetect.Clear();
+    d.m_bTransferSizeCached = false;
+}
+
+PageDimensions MeasureSheet(Driver& d) {
+    ChooseMeasuringScan(d);
+    ForgetSheets(d);
+    d.RefreshSide();
+    d.BuildBatchScanSize();
+    BeginSimulatedPage(d);
+    d.SetScanAhead();
+    SizeNotice(d);
+    const CImageInfo* const page = d.m_pPageFrontImageBuffer.pPage.get();
+    if (!page) ThrowError(PixError::Parameter);
+    const PageDimensions size{{page->GetWidth(), d.XResolution.Dpi()}, {page->GetHeight(), d.YResolution.Dpi()}};
+    return d.m_nSideRotation.of(d.m_bKor_Front) % 180 == 90 ? size.Turned() : size;
+}
+
+} // namespace
+
+PageDimensions DetectCustomPageSize(Driver& d) {
+    if (d.m_bScanning) ThrowError(PixError::DriverBusy);
+    const ScopedValue quietPanel(d.m_lPanelUpdateEnabled, 0);
+    const Busy preferenceStays(d.UserPreference, Busy::Restore);
+    PageDimensions size;
+    int failure = 0;
+    d.TagSaveValue(0);
+    try {
+        size = MeasureSheet(d);
+    } catch (...) {
+        failure = CaughtError();
+    }
+    ForgetSheets(d);
+    d.TagRestoreValue(0);
+    if (failure != 0) ThrowError(failure);
+    return size;
+}
