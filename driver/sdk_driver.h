@@ -129,7 +129,7 @@ public:
     // driver/life_cycle.cpp
     virtual std::span<const DeviceListEntry> GetDeviceList() const; // common: empty
     bool IsLanguageAllowed(int languageId);
-    ModelTable CreateModelTable();         // view for the driver's model
+    ModelTable CreateModelTable(); // view for the driver's model
     int GetModelLong(int id, int whenMissing);
     std::string GetModelText(int id, const std::string& whenMissing);
     void NotifyStiDevice();

@@ -1,8 +1,8 @@
 // What the scanner says of itself, and the sizes of lines and reads that follow from it
-#include "driver/scan/rescan/size_detection.h"
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/log/driver_log.h"
+#include "driver/scan/rescan/size_detection.h"
 #include "driver/scsi/inquiry_page.h"
 
 // A scan is not disturbed: what is known has to do, even if that is nothing.
@@ -45,8 +45,7 @@ int BexaDriver::GetSyncFromWidth(int width, bool keepPixelBytes, int samples, in
 
 int BexaDriver::GetByteSync(const ImageForm& form) {
     const auto width = [&] {
-        if (IsSizeOpen(*this))
-            return GetMaxWidthPixels(form.resolution);
+        if (IsSizeOpen(*this)) return GetMaxWidthPixels(form.resolution);
         const int resolution = form.resolution ? form.resolution : XResolution.Dpi();
         const PaperPixels paper = GetPaperSizePixels(resolution, form.asFed);
         return ImageTerritoryPLUS_Margin(paper, GetDeskewMargin(), form.resolution, 0, form.asFed).ImageWidthPLUS;

@@ -1,8 +1,8 @@
 // What the scanner keeps for a batch: pages of settings for feeding, colours, detection and imprinter
-#include "driver/scan/rescan/size_detection.h"
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/log/driver_log.h"
+#include "driver/scan/rescan/size_detection.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
 

@@ -15,8 +15,8 @@ void PutSettingToNextPage(SDK_DRIVERC& driver);
 
 bool IsScannerOpen(const SDK_DRIVERC& driver);
 bool TakesPanelChanges(const SDK_DRIVERC& driver); // some models take them only in the viewer
-bool IsScanGivenUp(SDK_DRIVERC& driver); // the driver ends, or nobody reads the scan's pages any more
-int PanelPollProc(SDK_DRIVERC& driver);  // PanelStatus bits of the scanner's side
+bool IsScanGivenUp(SDK_DRIVERC& driver);           // the driver ends, or nobody reads the scan's pages any more
+int PanelPollProc(SDK_DRIVERC& driver);            // PanelStatus bits of the scanner's side
 void MeasureAheadonpagescanByEndDriver(
     SDK_DRIVERC& driver); // fails a running scan and waits; EndDriver cancels instead
 std::string TemporarySettingsFile(const SDK_DRIVERC& driver, const char* use); // ~TQ7730X_<use>.ini

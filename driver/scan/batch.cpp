@@ -1,5 +1,4 @@
 // A batch of sheets from its start to its end, and what a cancel by the host does to it
-#include "driver/scan/blank_skip.h"
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/blank_skip.h"

@@ -1,7 +1,7 @@
 // The data of a page on their way to the host: read from the scanner, or from the buffer where the page is kept
-#include "driver/tag_ids.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include <cstdlib>
 
 void SDK_DRIVERC::ScanReadDataFirst(MsgPtr&, int) {

@@ -1,9 +1,9 @@
 // Windows of a page, the two sides of a sheet, and the end of a side
+#include "driver/log/driver_log.h"
 #include "driver/scan/geometry/rotation.h"
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/rescan_commands.h"
 #include "driver/scan/rescan/size_detection.h"
-#include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "sdklib/tags/tag_scopes.h"

@@ -6,7 +6,8 @@
 namespace {
 consteval auto TransferLayout(const char* name, unsigned char code, const char* reserved) {
     return CommandLayout{
-        name, {Byte("OperationCode", code), Container(), Bits("LUN", 0xE0), Triple("TransferLength"), Area(reserved, 1)}};
+        name,
+        {Byte("OperationCode", code), Container(), Bits("LUN", 0xE0), Triple("TransferLength"), Area(reserved, 1)}};
 }
 constexpr auto ReadCDB = TransferLayout("ReadCDB", 0x08, "reserved_58");
 constexpr auto SendCDB = TransferLayout("SendCDB", 0x0A, "reserved_76");
@@ -22,7 +23,9 @@ void Run(AspiDevice& device, const ScsiRequest& request) {
     AspiDevice::CheckStatus(device.GetRequestBlock());
 }
 
-ASPI32BufferFunction FindFree(HMODULE library) { return FindFunction<ASPI32BufferFunction>(library, "FreeASPI32Buffer"); }
+ASPI32BufferFunction FindFree(HMODULE library) {
+    return FindFunction<ASPI32BufferFunction>(library, "FreeASPI32Buffer");
+}
 } // namespace
 
 size_t AspiRead(AspiDevice& device, Bytes data) {
@@ -56,7 +59,8 @@ bool AspiTransferBuffer::AllocateTransferBuffer(const AspiDevice& device, unsign
     Free();
     const auto get = FindFunction<ASPI32BufferFunction>(m_hLibrary, "GetASPI32Buffer");
     if (!get || !FindFree(m_hLibrary)) return false;
-    for (int length = int(std::min({size ? size : Largest, Largest, device.GetMaxTransfer()})); length > 0; length -= Step) {
+    for (int length = int(std::min({size ? size : Largest, Largest, device.GetMaxTransfer()})); length > 0;
+         length -= Step) {
         ASPI32BUFF buffer{.length = DWORD(length)};
         if (!get(&buffer)) continue;
         m_Buffer = buffer;

@@ -17,9 +17,7 @@ template <auto inches, auto resolution> static int PixelsOf(LongTag& tag, int in
     return ((tag.driver.*inches).GetRational(index) * (tag.driver.*resolution).GetRational(index)).IntegerPart();
 }
 
-static bool CanDetectSize(Driver& driver) {
-    return !driver.m_HostAppInfo.bNoSizeDetection;
-}
+static bool CanDetectSize(Driver& driver) { return !driver.m_HostAppInfo.bNoSizeDetection; }
 static void SetAutoSize(LongTag& tag, int index, const int& on) {
     tag.Store(index, on);
     tag.driver.PageSize = tag.driver.PageSize.GetAscii(); // the scan area follows

@@ -30,7 +30,8 @@ TEST_F(AspiTransfers, TheBufferIsAsLargeAsTheLayerHasOneAndGoesBack) {
     static BYTE memory[20000];
     static int lent = 0;
     EXPECT_FALSE(AspiTransferBuffer().AllocateTransferBuffer(device, 0));
-    platform::ReplaceExport(AspiDevice::LibraryName, "GetASPI32Buffer", platform::Export(+[](ASPI32BUFF* buffer) -> BOOL {
+    platform::ReplaceExport(AspiDevice::LibraryName, "GetASPI32Buffer",
+                            platform::Export(+[](ASPI32BUFF* buffer) -> BOOL {
                                 if (buffer->length > sizeof memory) return FALSE;
                                 buffer->pointer = memory;
                                 return ++lent;

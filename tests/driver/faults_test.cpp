@@ -93,7 +93,9 @@ public:
 
 private:
     void PutSheet(std::uint8_t front, std::uint8_t back) {
-        const auto side = [](std::uint8_t grey) { return std::make_shared<platform::Bitmap>(1, 1, 1, std::vector{grey}); };
+        const auto side = [](std::uint8_t grey) {
+            return std::make_shared<platform::Bitmap>(1, 1, 1, std::vector{grey});
+        };
         platform::Sheet sheet{.width = 12 * platform::UnitsPerInch, .length = platform::UnitsPerInch * 2 / 3};
         sheet.pictures = {side(front), side(back)};
         scanner.AddSheet(std::move(sheet));
@@ -175,7 +177,9 @@ TEST_P(Faults, ReachTheHostAndDoNotLast) {
     });
 }
 
-INSTANTIATE_TEST_SUITE_P(Scan, Faults, testing::Combine(testing::ValuesIn(Failures), testing::ValuesIn(Jobs), testing::Bool()), NameOfCase);
+INSTANTIATE_TEST_SUITE_P(Scan, Faults,
+                         testing::Combine(testing::ValuesIn(Failures), testing::ValuesIn(Jobs), testing::Bool()),
+                         NameOfCase);
 
 INSTANTIATE_TEST_SUITE_P(BlankSkip, Faults,
                          testing::Combine(testing::Values(Failures[0], Failures[4]), // takes the sheet; leaves it

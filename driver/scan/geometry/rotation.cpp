@@ -4,7 +4,9 @@
 #include <utility>
 
 int OrientationToDegrees(int code) { return code >= 1 && code <= 4 ? int(code - 1) * 90 : 0; }
-int DegreesToOrientation(int degrees) { return degrees > 0 && degrees < 360 && degrees % 90 == 0 ? degrees / 90 + 1 : 1; }
+int DegreesToOrientation(int degrees) {
+    return degrees > 0 && degrees < 360 && degrees % 90 == 0 ? degrees / 90 + 1 : 1;
+}
 
 namespace {
 int Clockwise(int from, int to) { return (OrientationToDegrees(to) - OrientationToDegrees(from) + 360) % 360; }

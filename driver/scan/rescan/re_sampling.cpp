@@ -1,7 +1,5 @@
 // Whether a sheet is re-sampled, in which form the scanner keeps it, and how it is asked for
 #include "driver/scan/rescan/re_sampling.h"
-#include "driver/tagdefs/tag_rules.h"
-#include "KorClassLib/scoped_value.h"
 #include "driver/FilterProcess/libraries/barcode_detect.h"
 #include "driver/FilterProcess/libraries/direction_detect.h"
 #include "driver/FilterProcess/libraries/page_detectors.h"
@@ -11,6 +9,8 @@
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
+#include "driver/tagdefs/tag_rules.h"
+#include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"
 
 bool SkipsBlankPages(Driver& d) { return d.TagReadPage & SidesCode::SkipBlank; }
@@ -228,10 +228,10 @@ void SetReSamplingScanAhead(Driver& d, const ImageRequest* request, BiLevelMode 
 
 void ReScanPage(Driver& d) {
     if (!d.m_ReSamplingSides.IsBoth() || d.IsPageBuffered()) return;
-    const BiLevelMode mode = d.BitsPerSample != 1                           ? PlainBiLevel
-                             : d.FilterTextEnhanced != 0                    ? EnhancedText
+    const BiLevelMode mode = d.BitsPerSample != 1                         ? PlainBiLevel
+                             : d.FilterTextEnhanced != 0                  ? EnhancedText
                              : DitherPattern(d) == DitherPatternOfScanner ? Dithered
-                                                                            : PlainBiLevel;
+                                                                          : PlainBiLevel;
     SetReSamplingScanAhead(d, nullptr, mode);
 }
 

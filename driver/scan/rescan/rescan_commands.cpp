@@ -1,9 +1,9 @@
 #include "driver/scan/rescan/rescan_commands.h"
-#include "KorClassLib/scoped_value.h"
 #include "driver/log/driver_log.h"
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/scsi/scan_mode_pages.h"
 #include "driver/sdk_driver.h"
+#include "KorClassLib/scoped_value.h"
 #include <algorithm>
 
 namespace {

@@ -1,15 +1,15 @@
 #include "driver/scan/rescan/size_detection.h"
-#include "driver/FilterProcess/steps/page_size.h"
-#include "KorClassLib/millimetres.h"
 #include "driver/FilterProcess/debug_images.h"
 #include "driver/FilterProcess/filter_process.h"
 #include "driver/FilterProcess/jpeg_markers.h"
+#include "driver/FilterProcess/steps/page_size.h"
 #include "driver/log/driver_log.h"
 #include "driver/scan/rescan/image_reception.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/rescan/rescan_commands.h"
 #include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
+#include "KorClassLib/millimetres.h"
 #include <algorithm>
 
 static ScanAreaRecord& AreaOfSide(Driver& d) { return d.m_MultiScanState.AreaOf(d.m_bKor_Front); }

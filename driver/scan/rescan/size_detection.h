@@ -1,7 +1,7 @@
 // Automatic page size. The scanner measures each sheet; the paper can then be looked for in the image of that area.
 #pragma once
-#include "KorClassLib/page_param_entry.h"
 #include "driver/scan/geometry/geometry_records.h"
+#include "KorClassLib/page_param_entry.h"
 
 class CPageImageBuffer;
 class SDK_DRIVERC;

@@ -106,11 +106,13 @@ TEST(BarcodePage, EachWindowHasItsCodes) {
 }
 
 TEST(BarcodePage, ASideBehindASkippedOneIsReadInItsOwnCopy) {
-    ReadingHost host("BitsPerSample=8, ScanType=Feeder, TagBlankSkip=1, ScanAhead=1, BarcodeEnable=1, BarAutoReadBack=0");
+    ReadingHost host(
+        "BitsPerSample=8, ScanType=Feeder, TagBlankSkip=1, ScanAhead=1, BarcodeEnable=1, BarAutoReadBack=0");
     host.scanner.AddSheets({Labelled("one"), Labelled("two")});
     EXPECT_THAT(Codes(host.ReadAll()), ElementsAre("15 one", "15 two"));
     constexpr int OfEachSheet = 4; // both sides to judge them, the copy, the page; one more finds the feeder empty
-    EXPECT_EQ(std::ranges::count(host.scanner.Commands(), "RESCAN", &platform::CommandRecord::name), 2 * OfEachSheet + 1);
+    EXPECT_EQ(std::ranges::count(host.scanner.Commands(), "RESCAN", &platform::CommandRecord::name),
+              2 * OfEachSheet + 1);
 }
 
 TEST(BarcodePage, ThoseOfADroppedSeparatorGoWithIt) {

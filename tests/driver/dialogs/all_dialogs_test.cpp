@@ -42,9 +42,7 @@ const Dialog Dialogs[] = {
 // clang-format on
 
 struct EveryDialog : testing::TestWithParam<Dialog> {
-    EveryDialog() {
-        host.Choose(GetParam().prepare);
-    }
+    EveryDialog() { host.Choose(GetParam().prepare); }
     DialogHost host;
     Driver& d = host.Inside();
     const std::string name = GetParam().name;

@@ -37,9 +37,11 @@ TEST(PanelCallbacks, UnfitCommandsGetTheirCodeAndLeaveTheDriverFreeToEnd) {
 TEST(PanelLibrary, LendsMemoryOnlyIfItTakesItBack) {
     static char memory;
     PanelHost host;
-    platform::ReplaceExport(korpanel::FileName, "KorMemoryAlloc", platform::Export(+[](DWORD) -> void* { return &memory; }));
+    platform::ReplaceExport(korpanel::FileName, "KorMemoryAlloc",
+                            platform::Export(+[](DWORD) -> void* { return &memory; }));
     EXPECT_EQ(PanelLibrary().KorMemoryAlloc(1), nullptr);
-    platform::ReplaceExport(korpanel::FileName, "KorMemoryFree", platform::Export(+[](void* block) -> BOOL { return block == &memory; }));
+    platform::ReplaceExport(korpanel::FileName, "KorMemoryFree",
+                            platform::Export(+[](void* block) -> BOOL { return block == &memory; }));
     const PanelLibrary library;
     EXPECT_EQ(library.KorMemoryAlloc(1), &memory);
     EXPECT_TRUE(library.KorMemoryFree(&memory));

@@ -109,8 +109,8 @@ TEST(AutomaticSizes, MarginEndsWithTheMeasuredSheet) {
 }
 
 TEST(AutomaticSizes, PageEndsWithItsDataOrItsMeasuredLength) {
-    for (const char* const settings : {"BitsPerSample=1", "SamplesPerPixel=3", "FilterTextEnhanced=1",
-                                       "TagAutoSize=1, TagAutoSizeMedthod=1"})
+    for (const char* const settings :
+         {"BitsPerSample=1", "SamplesPerPixel=3", "FilterTextEnhanced=1", "TagAutoSize=1, TagAutoSizeMedthod=1"})
         for (const int extraLines : {-20, 20}) {
             SCOPED_TRACE(settings + std::to_string(extraLines));
             MarkedScans host(settings + std::string(", TagAutoSize=1"));

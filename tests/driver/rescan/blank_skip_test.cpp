@@ -30,7 +30,8 @@ TEST_P(BlankSkip, NeedsNoQuestionForPaper) {
 
 TEST(BlankSkips, DustIsNotPrintUnlessTheHostSaysSo) {
     platform::Sheet dusty = MarkedSheet(0, 0);
-    auto picture = std::make_shared<platform::Bitmap>(DrawPaper({.print = [](double, double) { return CrookedPaper::White; }}, 100));
+    auto picture = std::make_shared<platform::Bitmap>(
+        DrawPaper({.print = [](double, double) { return CrookedPaper::White; }}, 100));
     for (size_t at = 0; at < picture->pixels.size(); at += 997) picture->pixels[at] = 0;
     dusty.pictures[0] = picture;
     for (const ImageKindOfScan& kind : {Plain, Grey}) {

@@ -45,8 +45,8 @@ TEST(KeptSheets, GiveEachImageFromOnePass) {
         {"WindowCountFront=2, Window=2, SamplesPerPixel=3, XResolution=100, Window=1, XResolution=400", "24x600",
          "1f 1x400, 1f 24x100, 3f 1x400, 3f 24x100"},
         {"ScanType=4, WindowCountFront=2, WindowCountBack=2, Window=2, BitsPerSample=8, XResolution=150, "
- "Window=-2, SamplesPerPixel=3, XResolution=100", "24x300",
-         "1f 1x100, 1f 8x150, 2b 1x100, 2b 24x100, 3f 1x100, 3f 8x150, 4b 1x100, 4b 24x100"},
+         "Window=-2, SamplesPerPixel=3, XResolution=100",
+         "24x300", "1f 1x100, 1f 8x150, 2b 1x100, 2b 24x100, 3f 1x100, 3f 8x150, 4b 1x100, 4b 24x100"},
         {"ScanType=4, WindowCountBack=2, Window=-2, BitsPerSample=8, XResolution=100, TagAutoSize=1", "8x300",
          "1f 1x100, 2b 1x100, 2b 8x100, 3f 1x100, 4b 1x100, 4b 8x100"},
     };

@@ -48,7 +48,8 @@ platform::Bitmap PictureOf(const DeliveredPage& page) {
     std::uint8_t* out = picture.pixels.data();
     for (const unsigned char* line = page.data.data(); line != page.data.data() + page.data.size(); line += lineBytes)
         for (int x = 0; x < picture.width; ++x)
-            *out++ = std::uint8_t((isBiLevel ? (line[x / 8] >> (7 - x % 8) & 1) * 0xFF : line[x * samples]) ^ inversion);
+            *out++ =
+                std::uint8_t((isBiLevel ? (line[x / 8] >> (7 - x % 8) & 1) * 0xFF : line[x * samples]) ^ inversion);
     return picture;
 }
 
