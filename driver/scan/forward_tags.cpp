@@ -136,7 +136,10 @@ void LogPlace(Driver& d, const ImageTerritoryInfo& image) {
 // A page that went through the filters in the driver's buffer is described by its image.
 void PutFilteredImage(Driver& d, const CPageImageBuffer& page) {
     WriteDriverLog("ScanForwardTags: put tags because lpImageData->bImageFilterDone");
-    if (!page.pPage) ThrowError(PixError::Software);
+    if (!page.pPage) {
+        WriteDriverLog("lpImageData->pPage is NULL!");
+        ThrowError(PixError::Software);
+    }
     const CImageInfo& image = *page.pPage;
     Put(d, {{TagId::ImageWidth, image.GetWidth()},
             {TagId::ImageLength, image.GetHeight()},

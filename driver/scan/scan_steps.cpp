@@ -51,7 +51,6 @@ void SDK_DRIVERC::ScanPages(int pages, int flags) {
     WriteDriverLog("ScanPages Finish");
 }
 
-// True when the page settings of both sides are the same, so that one scan command serves them
 // ---- Is there paper? ----
 
 bool SDK_DRIVERC::ScanPageLoaded(int flags) {

@@ -44,6 +44,8 @@ static void Show(InchTagC& tag, const Rational& inches) {
 }
 
 void SDK_DRIVERC::RestoreScanArea(int window) {
+    if (IsDriverLogOn())
+        WriteDriverLogF("RestoreScanArea  nWindow=%d, XRes=%d, YRes=%d", window, XResolution.Dpi(), YResolution.Dpi());
     int index = window < 0 ? WindowCountFront - window : window;
     if (index > 0) --index;
     if (index >= int(m_lpBatchScanSize.size())) ThrowError(PixError::Software);

@@ -72,6 +72,17 @@ ImageTerritoryInfo TerritoryAtSecond(SDK_DRIVERC& driver, const PaperPixels& pap
     return t;
 }
 
+void LogMeasurement(SDK_DRIVERC& driver, const Rational& r) {
+    const ScanAreaRecord& found = driver.m_MultiScanState.AreaOf(driver.m_bKor_Front);
+    if (!found.bSizeNotice) return;
+    const CHardPaperSize& sheet = driver.m_HardPaperSizeDetect;
+    const Rational &x = sheet.ratUpperLeftX, &y = sheet.ratUpperLeftY;
+    WriteDriverLogF("m_HardPaperSizeDetect is (%d,%d)-(%d,%d) @ %d dpi", ToPixels(x, r), ToPixels(y, r),
+                    ToPixels(x + sheet.ratWidth, r), ToPixels(y + sheet.ratLength, r), r.IntegerPart());
+    WriteDriverLogF("lpScanArea is (%d,%d)-(%d,%d) @ %d dpi", found.lX, found.lY, found.lX + found.lWidth,
+                    found.lY + found.lLength, found.lXResolution);
+}
+
 struct TerritoryLimits {
     RECT image, scanned;
 };
@@ -132,6 +143,8 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
     const TerritoryLimits limits = isMeasured ? MeasuredLimits(*this, r, rotation, sideways)
                                               : ScannerLimits(*this, r, t.TrueImageXPositionPLUS, sideways);
     if (IsDriverLogOn()) {
+        LogMeasurement(*this, r);
+        WriteDriverLogF("iMarginPlusX=%d, iMarginPlusY=%d", margin, margin);
         LogRect("rectArea", image);
         LogRect("rectTrueArea", scanned);
         LogRect("rectAreaMax", limits.image);
