@@ -1,6 +1,7 @@
 // The steps that the page loop calls for each page, and the host's question for paper
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
+#include "driver/scan/blank_skip.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
@@ -67,6 +68,10 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
         ExchangePanelValue(0);
         isLoaded = ScanPageLoadedProc(flags);
     } catch (...) {
+        if (CaughtError() != PixError::NoPage && IsSideWaiting(*this)) { // as after any failed scan, it is not kept
+            AbandonLoadedPage();
+            ForgetFailedPage();
+        }
         SaveEndorserCounters();
         throw;
     }

@@ -30,8 +30,9 @@ TEST_F(ScsiDriver, AJamTakesThePagesThatWereRead) {
     PutPages();
     Fail(platform::NotReady, -4400);
     EXPECT_TRUE(HasPages());
-    EXPECT_TRUE(driver.m_ReSamplingSides.IsNone());
+    EXPECT_TRUE(driver.m_ReSamplingSides.IsBoth());
     Fail(platform::CoverOpen, -4429);
+    EXPECT_TRUE(driver.m_ReSamplingSides.IsNone());
     EXPECT_FALSE(HasPages());
 }
 
