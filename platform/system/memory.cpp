@@ -1,5 +1,6 @@
 #include "platform/faults.h"
 #include "platform/testing.h"
+#include "platform/usage.h"
 #include "platform/windows.h"
 
 #include <sys/mman.h>
@@ -209,6 +210,15 @@ bool AllocationFails() {
 }
 
 void FailAllocation(int number) { g_allocationsUntilFailure = number; }
+int AllocationsUntilFailure() { return g_allocationsUntilFailure; }
+
+std::size_t ReservedBytes() {
+    Reservations& all = AllReservations();
+    const std::lock_guard guard(all.lock);
+    std::size_t bytes = 0;
+    for (const auto& [address, size] : all.blocks) bytes += size;
+    return bytes;
+}
 
 } // namespace platform
 

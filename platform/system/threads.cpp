@@ -1,5 +1,6 @@
 #include "platform/system/root.h"
 #include "platform/system/waits.h"
+#include "platform/usage.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -122,6 +123,12 @@ HANDLE AddHandle(std::shared_ptr<Object> object) {
     all.next += 4;
     all.objects[all.next] = std::move(object);
     return reinterpret_cast<HANDLE>(all.next);
+}
+
+std::size_t OpenHandles() {
+    Handles& all = AllHandles();
+    const std::lock_guard guard(all.lock);
+    return all.objects.size();
 }
 
 std::shared_ptr<Object> FindObject(HANDLE handle) {

@@ -1,0 +1,110 @@
+// With all features on, the driver gets over a lack of memory, and gives back what it takes.
+// Each allocation, not a sample of them: JOBS_STRIDE=1 driver_jobs_tests --gtest_filter='*Allocation*'
+#include "KorClassLib/block_memory.h"
+#include "KorClassLib/throw_error.h"
+#include "platform/scanner_testing.h"
+#include "platform/testing.h"
+#include "platform/usage.h"
+#include "tests/drawn_sheets.h"
+#include "tests/driver/jobs/expected_pages.h"
+#include <bit>
+#include <climits>
+#include <gtest/gtest.h>
+#include <malloc.h>
+
+extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes(); // they have a heap of their own
+
+namespace {
+size_t HeapBytes() {
+    return __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes() : mallinfo2().uordblks;
+}
+
+size_t CountEntries(const std::filesystem::path& folder) {
+    return size_t(std::distance(std::filesystem::recursive_directory_iterator(folder), {}));
+}
+
+// Of a driver that does not scan
+std::string Holdings(JobHost& host) {
+    host.Send(Message::ScanAheadClear); // its threads end
+    host.scanner.ForgetCommands();
+    FreeSpareBlocks();
+    return std::to_string(platform::OpenHandles()) + " handles, " + std::to_string(CountEntries(platform::Root())) +
+           " files, " + std::to_string(platform::ReservedBytes()) + " bytes reserved";
+}
+
+int ErrorOf(const std::function<void()>& scan) {
+    try {
+        scan();
+        return 0;
+    } catch (const host::DriverError& error) {
+        return error.code;
+    } catch (const std::bad_alloc&) { // the host's own
+        return PixError::NoMemory;
+    }
+}
+
+class EachAllocation : public testing::TestWithParam<Kind> {};
+INSTANTIATE_TEST_SUITE_P(, EachAllocation, testing::Values(Kind::Plain, Kind::ColourJpeg),
+                         [](const auto& test) { return test.param == Kind::Plain ? "Plain" : "JpegAhead"; });
+
+TEST_P(EachAllocation, FailsOnce) {
+    Job job = Job::WithAllOn(GetParam());
+    job.ahead = job.kind != Kind::Plain;
+    const Stack stack = StackOf("card");
+    JobHost host(job);
+    ASSERT_EQ(host.FaultOfScan(stack), "");
+    const std::string holdings = Holdings(host);
+
+    platform::FailAllocation(INT_MAX);
+    ASSERT_EQ(host.FaultOfScan(stack), "");
+    const int count = INT_MAX - platform::AllocationsUntilFailure();
+    std::cout << count << " allocations\n";
+    const int stride = NumberFromEnvironment("JOBS_STRIDE", count / 12);
+    for (int number = NumberFromEnvironment("JOBS_SEED", stride / 2); number <= count; number += stride) {
+        const std::string what = "allocation " + std::to_string(number) + " of " + std::to_string(count);
+        const Watchdog watchdog(what);
+        Holdings(host);
+        host.Feed(stack);
+        platform::FailAllocation(number);
+        std::vector<host::Page> pages;
+        const int error = ErrorOf([&] { pages = host.ReadAll(); });
+        platform::FailAllocation(0);
+        if (error == 0) {
+            EXPECT_EQ(FaultOfPages(job, stack, pages, 0), "") << what;
+        } else {
+            EXPECT_EQ(error, PixError::NoMemory) << what;
+            for (const Message message : {Message::EndZone, Message::EndPage, Message::EndStack}) host.Send(message);
+            host.Send(Message::ScanAheadClear);
+            host.scanner.EmptyFeeder();
+        }
+        EXPECT_EQ(host.FaultOfScan(stack), "") << "after " << what;
+        EXPECT_EQ(Holdings(host), holdings) << "after " << what;
+    }
+}
+
+TEST(FiveHundredSheets, NeedNoMoreThanTen) {
+    constexpr double Width = 20, Length = 14;
+    const platform::Sheet ticket = SheetOf("", DrawnSide(Width, Length).Barcode(korbar::Code128, "X", 4, 2));
+    Job job = Job::WithAllOn(Kind::GreyJpeg);
+    job.ahead = job.buffersInFiles = true;
+    JobHost host(job);
+    size_t mostHandles = 0;
+    const auto scan = [&](int sheets) {
+        host.Feed({});
+        host.scanner.AddSheets(std::vector(sheets, ticket));
+        int codes = 0;
+        for (host::Page page; host.Read(page); codes += int(page.barcodes.size()))
+            mostHandles = std::max(mostHandles, platform::OpenHandles());
+        EXPECT_EQ(codes, sheets);
+        return Holdings(host);
+    };
+
+    const std::string holdings = scan(10);
+    const size_t heap = HeapBytes(), handles = mostHandles;
+    const int Sheets = NumberFromEnvironment("X",500), HandlesOfASheet = 10;
+    EXPECT_EQ(scan(Sheets), holdings);
+    EXPECT_LE(mostHandles, handles + HandlesOfASheet);
+    const size_t tray = std::bit_ceil(host.scanner.Ejected().size()) * sizeof(platform::EjectedSheet);
+    EXPECT_LT(HeapBytes(), heap + tray + Sheets * sizeof(void*));
+}
+} // namespace
