@@ -49,7 +49,9 @@ static int ReadDataOrientation(LongTag& tag, int index) {
         return Portrait; // the text says how the page is turned
     const int orientation = driver.m_bAnyOrientation ? tag.Stored(index) : driver.ScanOrientation.GetLong(0);
     const bool ofScan = driver.m_bScanning && driver.IsScanThread();
-    return ofScan || driver.m_bInPanelPrescan ? driver.MapBackSideOrientation(orientation) : orientation;
+    // The question for paper scans on the host's thread when blank pages are skipped.
+    const bool ofHostsScan = driver.m_bInPanelPrescan || driver.m_bInScanPageLoaded;
+    return ofScan || ofHostsScan ? driver.MapBackSideOrientation(orientation) : orientation;
 }
 static void SetDataOrientation(LongTag& tag, int index, const int& value) {
     LongTag& scanned = tag.driver.ScanOrientation;

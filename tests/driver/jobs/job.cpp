@@ -107,7 +107,8 @@ std::vector<host::Page> JobHost::ReadAll() {
 std::string JobHost::FaultOfScan(const Stack& stack) {
     const size_t before = scanner.Ejected().size();
     Feed(stack);
-    const std::string fault = FaultOfPages(m_Job, stack, ReadAll(), int(before));
+    const std::vector<host::Page> pages = ReadAll();
+    const std::string fault = FaultOfPages(m_Job, stack, pages, int(before));
     const std::vector<platform::EjectedSheet> ejected = scanner.Ejected();
     if (!fault.empty()) return fault;
     if (ejected.size() != before + stack.size()) return "a sheet is still in the scanner";

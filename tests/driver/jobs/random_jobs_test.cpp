@@ -38,6 +38,8 @@ Job RandomJob(Dice& dice) {
     if (dice.OneIn(5)) job.turn = dice.OneOf({90, 180, 270});
     if (job.kind < Colour && dice.OneIn(5))
         job.second = job.sides == Sides::Both && dice.OneIn(2) ? SecondForm::Back : SecondForm::Window;
+    // Set straight on a larger page and turned, a separator has its bars too far from the edge where they are sought.
+    if (job.patches != Patches::Off && job.deskew && job.size == Size::Fixed) job.turn = 0;
     job.backFirst = job.second == SecondForm::None && !job.addon && dice.OneIn(8);
 
     const auto maybe = [&](bool isOffered, const char* setting) {
@@ -85,6 +87,11 @@ TEST(RandomJobs, GiveThePagesOfTheirSheets) {
         if (dice.OneIn(4)) stacks.push_back(RandomStack(dice));
         ExpectRightPages(job, stacks, "job " + std::to_string(seed) + ", ");
     }
+}
+
+TEST(SidewaysBacks, AreTurnedAlikeWhicheverThreadScansThem) {
+    ExpectRightPages({.sides = Sides::Printed, .turn = 90}, {"back"});
+    ExpectRightPages({.dpi = 150, .sides = Sides::Printed, .turn = 270, .ahead = true, .deskew = true}, {"front letter"});
 }
 
 TEST(AllFeatures, InEachKindOfImage) {

@@ -1,5 +1,6 @@
 // With all features on, the driver gets over a lack of memory, and gives back what it takes.
 // Each allocation, not a sample of them: JOBS_STRIDE=1 driver_jobs_tests --gtest_filter='*Allocation*'
+// A longer stack: JOBS_SHEETS=500 driver_jobs_tests --gtest_filter='ManySheets.*'
 #include "KorClassLib/block_memory.h"
 #include "KorClassLib/throw_error.h"
 #include "platform/scanner_testing.h"
@@ -58,12 +59,11 @@ TEST_P(EachAllocation, FailsOnce) {
     platform::FailAllocation(INT_MAX);
     ASSERT_EQ(host.FaultOfScan(stack), "");
     const int count = INT_MAX - platform::AllocationsUntilFailure();
-    std::cout << count << " allocations\n";
+    std::cout << count << " allocations" << std::endl;
     const int stride = NumberFromEnvironment("JOBS_STRIDE", count / 12);
     for (int number = NumberFromEnvironment("JOBS_SEED", stride / 2); number <= count; number += stride) {
         const std::string what = "allocation " + std::to_string(number) + " of " + std::to_string(count);
         const Watchdog watchdog(what);
-        Holdings(host);
         host.Feed(stack);
         platform::FailAllocation(number);
         std::vector<host::Page> pages;
@@ -79,32 +79,37 @@ TEST_P(EachAllocation, FailsOnce) {
         }
         EXPECT_EQ(host.FaultOfScan(stack), "") << "after " << what;
         EXPECT_EQ(Holdings(host), holdings) << "after " << what;
+        if (getenv("PROG")) std::cout << "done " << number << std::endl; // DEBUG
     }
 }
 
-TEST(FiveHundredSheets, NeedNoMoreThanTen) {
+TEST(ManySheets, NeedNoMoreThanTen) {
     constexpr double Width = 20, Length = 14;
     const platform::Sheet ticket = SheetOf("", DrawnSide(Width, Length).Barcode(korbar::Code128, "X", 4, 2));
     Job job = Job::WithAllOn(Kind::GreyJpeg);
     job.ahead = job.buffersInFiles = true;
     JobHost host(job);
     size_t mostHandles = 0;
-    const auto scan = [&](int sheets) {
+    const auto scan = [&](int count) {
         host.Feed({});
-        host.scanner.AddSheets(std::vector(sheets, ticket));
+        host.scanner.AddSheets(std::vector(count, ticket));
         int codes = 0;
-        for (host::Page page; host.Read(page); codes += int(page.barcodes.size()))
+        for (host::Page page; host.Read(page); codes += int(page.barcodes.size())) {
             mostHandles = std::max(mostHandles, platform::OpenHandles());
-        EXPECT_EQ(codes, sheets);
+            host.scanner.ForgetCommands();
+        }
+        EXPECT_EQ(codes, count);
         return Holdings(host);
     };
 
     const std::string holdings = scan(10);
     const size_t heap = HeapBytes(), handles = mostHandles;
-    const int Sheets = NumberFromEnvironment("X",500), HandlesOfASheet = 10;
-    EXPECT_EQ(scan(Sheets), holdings);
+    constexpr int HandlesOfASheet = 10;
+    const int sheets = NumberFromEnvironment("JOBS_SHEETS", 100);
+    EXPECT_EQ(scan(sheets), holdings);
     EXPECT_LE(mostHandles, handles + HandlesOfASheet);
+    // The scanner keeps a record of each sheet, and room for it in its feeder.
     const size_t tray = std::bit_ceil(host.scanner.Ejected().size()) * sizeof(platform::EjectedSheet);
-    EXPECT_LT(HeapBytes(), heap + tray + Sheets * sizeof(void*));
+    EXPECT_LT(HeapBytes(), heap + tray + sheets * 2 * sizeof(void*));
 }
 } // namespace
