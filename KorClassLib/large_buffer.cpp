@@ -23,6 +23,7 @@ CLargeBuffer::~CLargeBuffer() {
 bool CLargeBuffer::SetTempPath(const std::string& folder) {
     CloseFile();
     char name[MAX_PATH] = "";
+    m_szFileName.reserve(sizeof name); // a file whose name cannot be kept would stay for ever
     if (!GetTempFileNameA(folder.c_str(), "CA", 0, name)) return false;
     m_szFileName = name;
     m_hFile.Attach(CreateFileA(name, GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ, nullptr, OPEN_ALWAYS,

@@ -29,7 +29,7 @@ struct Job {
     std::string cleaning; // settings that leave clean print as it is: ", MedianFilter=1"
 
     static constexpr int SecondDpi = 150;
-    static constexpr Point AddonPlace{116, 2}; // from the corner of the scanner's field
+    static constexpr Point AddonPlace{127, 2}; // from the corner of the scanner's field
 
     static Job WithAllOn(Kind kind);
     std::string Settings() const;

@@ -11,7 +11,9 @@
 #include <bit>
 #include <climits>
 #include <gtest/gtest.h>
+#include <iostream>
 #include <malloc.h>
+#include <unistd.h>
 
 extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes(); // they have a heap of their own
 
@@ -31,6 +33,12 @@ std::string Holdings(JobHost& host) {
     FreeSpareBlocks();
     return std::to_string(platform::OpenHandles()) + " handles, " + std::to_string(CountEntries(platform::Root())) +
            " files, " + std::to_string(platform::ReservedBytes()) + " bytes reserved";
+}
+
+// The barcode thread lets go of its last image in its own time.
+std::string HoldingsAtRest(JobHost& host, const std::string& expected) {
+    for (int tries = 0; tries < 200 && Holdings(host) != expected; ++tries) usleep(10'000);
+    return Holdings(host);
 }
 
 int ErrorOf(const std::function<void()>& scan) {
@@ -54,6 +62,7 @@ TEST_P(EachAllocation, FailsOnce) {
     const Stack stack = StackOf("card");
     JobHost host(job);
     ASSERT_EQ(host.FaultOfScan(stack), "");
+    ASSERT_EQ(host.FaultOfScan(StackOf("smallWhite")), ""); // it has no page, and leaves the barcode thread at rest
     const std::string holdings = Holdings(host);
 
     platform::FailAllocation(INT_MAX);
@@ -78,7 +87,7 @@ TEST_P(EachAllocation, FailsOnce) {
             host.scanner.EmptyFeeder();
         }
         EXPECT_EQ(host.FaultOfScan(stack), "") << "after " << what;
-        EXPECT_EQ(Holdings(host), holdings) << "after " << what;
+        ASSERT_EQ(HoldingsAtRest(host, holdings), holdings) << "after " << what;
         if (getenv("PROG")) std::cout << "done " << number << std::endl; // DEBUG
     }
 }
@@ -99,6 +108,7 @@ TEST(ManySheets, NeedNoMoreThanTen) {
             host.scanner.ForgetCommands();
         }
         EXPECT_EQ(codes, count);
+        EXPECT_EQ(host.FaultOfScan(StackOf("smallWhite")), ""); // no page: the barcode thread comes to rest
         return Holdings(host);
     };
 
