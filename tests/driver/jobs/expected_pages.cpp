@@ -58,8 +58,8 @@ bool FillsItsPage(const Job& job, const JobSheet& sheet) {
 
 void ExpectSheet(const Job& job, const JobSheet& sheet, int count, std::vector<Expected>& pages) {
     const bool hasOneForm = job.second == SecondForm::None; // else the driver neither skips nor separates
-    const bool skips = job.sides == Sides::Printed && hasOneForm;
-    const bool hasBothSides = job.sides == Sides::Both || skips;
+    const bool skips = job.sides == JobSides::Printed && hasOneForm;
+    const bool hasBothSides = job.sides == JobSides::Both || skips;
     const JobSide& first = sheet.SideOf(job.backFirst);
     bool endsJob = job.patches != Patches::Off && hasOneForm && first.print == JobSide::Patch;
     const bool startsJob = endsJob && first.code[0] == 'W';

@@ -25,7 +25,7 @@ std::string g_Watched;
 
 Job Job::WithAllOn(Kind kind) {
     return {.kind = kind,
-            .sides = Sides::Printed,
+            .sides = JobSides::Printed,
             .size = Size::ByImage,
             .patches = Patches::Eject,
             .deskew = true,
@@ -40,8 +40,8 @@ std::string Job::Settings() const {
     const std::string secondForm = ", BitsPerSample=8, XResolution=" + std::to_string(SecondDpi) + ", Window=Front";
     std::string settings = Kinds[int(kind)] + (", PageSize=A6, XResolution=" + std::to_string(dpi)) + cleaning;
     const auto add = [&](bool isOn, const std::string& more) { settings += isOn ? ", " + more : ""; };
-    add(true, sides == Sides::Both ? "ScanType=Duplex" : "ScanType=Feeder");
-    add(sides == Sides::Printed, "TagBlankSkip=1");
+    add(true, sides == JobSides::Both ? "ScanType=Duplex" : "ScanType=Feeder");
+    add(sides == JobSides::Printed, "TagBlankSkip=1");
     add(backFirst, "ReverseScanType=1");
     add(ahead, "ScanAhead=1");
     add(turn != 0, std::string("DataOrientation=") + Orientations[turn / 90]);

@@ -9,7 +9,7 @@ class Scanner;
 }
 
 enum class Kind { Plain, Grey, Colour, GreyJpeg, ColourJpeg };
-enum class Sides { Front, Both, Printed };
+enum class JobSides { Front, Both, Printed };
 enum class Size { Fixed, ByScanner, ByImage };
 enum class Patches { Off, Scan, Eject };
 enum class SecondForm { None, Window, Back }; // in grey at another resolution
@@ -19,7 +19,7 @@ struct Job {
     bool usb = false, buffersInFiles = false;
     Kind kind = Kind::Plain;
     int dpi = 100;
-    Sides sides = Sides::Front;
+    JobSides sides = JobSides::Front;
     Size size = Size::Fixed;
     Patches patches = Patches::Off;
     SecondForm second = SecondForm::None;

@@ -1,5 +1,7 @@
 // Faults lie where features meet: jobs with any mix of them, each page compared with its sheet.
 // For a long run: JOBS_SEED=1000 JOBS_COUNT=500 driver_jobs_tests --gtest_filter='RandomJobs.*'
+#include "driver/sdk_driver.h"
+#include "platform/scanner/scanner.h"
 #include "tests/driver/jobs/job.h"
 #include <gtest/gtest.h>
 #include <random>
@@ -27,7 +29,7 @@ Job RandomJob(Dice& dice) {
     job.buffersInFiles = dice.OneIn(8);
     job.dpi = dice.OneOf({100, 100, 100, 150, 200});
     job.ahead = dice.OneIn(2);
-    job.sides = dice.OneOf({Sides::Front, Sides::Both, Sides::Printed});
+    job.sides = dice.OneOf({JobSides::Front, JobSides::Both, JobSides::Printed});
     job.size = dice.OneOf({Size::Fixed, Size::ByScanner, Size::ByImage});
     job.deskew = dice.OneIn(3);
     job.removesBorder = dice.OneIn(6);
@@ -37,7 +39,7 @@ Job RandomJob(Dice& dice) {
     if (dice.OneIn(3)) job.patches = dice.OneOf({Patches::Scan, Patches::Eject});
     if (dice.OneIn(5)) job.turn = dice.OneOf({90, 180, 270});
     if (job.kind < Colour && dice.OneIn(5))
-        job.second = job.sides == Sides::Both && dice.OneIn(2) ? SecondForm::Back : SecondForm::Window;
+        job.second = job.sides == JobSides::Both && dice.OneIn(2) ? SecondForm::Back : SecondForm::Window;
     // Set straight on a larger page and turned, a separator has its bars too far from the edge where they are sought.
     if (job.patches != Patches::Off && job.deskew && job.size == Size::Fixed) job.turn = 0;
     job.backFirst = job.second == SecondForm::None && !job.addon && dice.OneIn(8);
@@ -90,8 +92,22 @@ TEST(RandomJobs, GiveThePagesOfTheirSheets) {
 }
 
 TEST(SidewaysBacks, AreTurnedAlikeWhicheverThreadScansThem) {
-    ExpectRightPages({.sides = Sides::Printed, .turn = 90}, {"back"});
-    ExpectRightPages({.dpi = 150, .sides = Sides::Printed, .turn = 270, .ahead = true, .deskew = true}, {"front letter"});
+    ExpectRightPages({.sides = JobSides::Printed, .turn = 90}, {"back"});
+    ExpectRightPages({.dpi = 150, .sides = JobSides::Printed, .turn = 270, .ahead = true, .deskew = true}, {"front letter"});
+}
+
+TEST(CancelAmongBlankPages, DoesNotStopTheNextScan) {
+    JobHost host(Job::WithAllOn(Kind::Plain));
+    host.Feed(StackOf("smallWhite smallWhite"));
+    int sides = 0;
+    host.scanner.BeforeCommand([&](const std::string& name) {
+        if (name == "DISCARD" && ++sides == 2) host.Inside().m_bScanCancel = true;
+    });
+    EXPECT_TRUE(host.ReadAll().empty());
+    host.scanner.BeforeCommand({});
+    host.Send(Message::ScanAheadClear);
+    host.scanner.EmptyFeeder();
+    EXPECT_EQ(host.FaultOfScan(StackOf("card")), "");
 }
 
 TEST(AllFeatures, InEachKindOfImage) {

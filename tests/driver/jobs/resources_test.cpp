@@ -11,7 +11,6 @@
 #include <bit>
 #include <climits>
 #include <gtest/gtest.h>
-#include <iostream>
 #include <malloc.h>
 #include <unistd.h>
 
@@ -68,7 +67,6 @@ TEST_P(EachAllocation, FailsOnce) {
     platform::FailAllocation(INT_MAX);
     ASSERT_EQ(host.FaultOfScan(stack), "");
     const int count = INT_MAX - platform::AllocationsUntilFailure();
-    std::cout << count << " allocations" << std::endl;
     const int stride = NumberFromEnvironment("JOBS_STRIDE", count / 12);
     for (int number = NumberFromEnvironment("JOBS_SEED", stride / 2); number <= count; number += stride) {
         const std::string what = "allocation " + std::to_string(number) + " of " + std::to_string(count);
@@ -86,9 +84,8 @@ TEST_P(EachAllocation, FailsOnce) {
             host.Send(Message::ScanAheadClear);
             host.scanner.EmptyFeeder();
         }
-        EXPECT_EQ(host.FaultOfScan(stack), "") << "after " << what;
+        EXPECT_EQ(host.FaultOfScan(stack), "") << "after " << what << ": " << host.scanner.CommandNames();
         ASSERT_EQ(HoldingsAtRest(host, holdings), holdings) << "after " << what;
-        if (getenv("PROG")) std::cout << "done " << number << std::endl; // DEBUG
     }
 }
 
