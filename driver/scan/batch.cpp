@@ -110,7 +110,8 @@ void SDK_DRIVERC::FinishBatch(int flags) {
 
     const bool keepsPage = m_bReSamplingNotErase;
     if (m_bScanAheadActive) m_bScanStopRequest = m_bStopKeyPending = false;
-    if (m_bScanCancel) m_bPanelStopPending = false; // a cancel ends a run of blank sheets as a stop, but not the next scan
+    if (m_bScanCancel)
+        m_bPanelStopPending = false; // a cancel ends a run of blank sheets as a stop, but not the next scan
     m_lpBatchScanSize.clear();
     if (keepsPage && !m_bScanAheadActive) {
         WriteDriverLog("ScanBatchFinish End (m_bReSamplingNotErase is true)");

@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
+#include <new>
+#include <optional>
 
 using std::chrono::milliseconds;
 
@@ -89,9 +91,13 @@ bool SDKQueueC::IsEmpty() {
 }
 
 void SDKQueueC::Clear() {
-    std::deque<MsgPtr> dropped; // ends after the lock
+    std::optional<std::deque<MsgPtr>> dropped; // ends after the lock
+    try {
+        dropped.emplace();
+    } catch (const std::bad_alloc&) { // even an empty one needs memory, and destructors clear queues
+    }
     const std::lock_guard lock(m_Lock);
-    dropped.swap(m_Messages);
+    dropped ? dropped->swap(m_Messages) : m_Messages.clear();
     ResetCounts();
     m_Taken.notify_all();
 }

@@ -84,11 +84,12 @@ class PageCheck {
 public:
     PageCheck(const Job& job, const Expected& expected, const host::Page& page)
         : m_Job(job), m_Expected(expected), m_Sheet(*expected.sheet), m_Side(m_Sheet.SideOf(expected.isBack)),
-          m_Layout(LayoutOf(job, m_Sheet, expected.isBack)), m_Page(page), m_Scale(page.xResolution / MillimetresPerInch) {}
+          m_Layout(LayoutOf(job, m_Sheet, expected.isBack)), m_Page(page),
+          m_Scale(page.xResolution / MillimetresPerInch) {}
 
     std::string Fault() {
-        for (const auto check : {&PageCheck::Form, &PageCheck::Data, &PageCheck::Print, &PageCheck::Barcodes,
-                                 &PageCheck::Addon})
+        for (const auto check :
+             {&PageCheck::Form, &PageCheck::Data, &PageCheck::Print, &PageCheck::Barcodes, &PageCheck::Addon})
             if (std::string fault = (this->*check)(); !fault.empty()) return fault;
         return "";
     }
@@ -162,7 +163,8 @@ private:
 
     bool HasAddon() const { return m_Job.addon && !m_Expected.isBack; }
     Point AddonCorner() const {
-        return {Job::AddonPlace.x - FieldWidth / 2, Job::AddonPlace.y - m_Sheet.paper.Around(m_Sheet.degrees).length / 2};
+        return {Job::AddonPlace.x - FieldWidth / 2,
+                Job::AddonPlace.y - m_Sheet.paper.Around(m_Sheet.degrees).length / 2};
     }
 
     Shade ShadeAt(Point onPage) const {

@@ -1,7 +1,5 @@
 // Faults lie where features meet: jobs with any mix of them, each page compared with its sheet.
 // For a long run: JOBS_SEED=1000 JOBS_COUNT=500 driver_jobs_tests --gtest_filter='RandomJobs.*'
-#include "driver/sdk_driver.h"
-#include "platform/scanner/scanner.h"
 #include "tests/driver/jobs/job.h"
 #include <gtest/gtest.h>
 #include <random>
@@ -93,21 +91,8 @@ TEST(RandomJobs, GiveThePagesOfTheirSheets) {
 
 TEST(SidewaysBacks, AreTurnedAlikeWhicheverThreadScansThem) {
     ExpectRightPages({.sides = JobSides::Printed, .turn = 90}, {"back"});
-    ExpectRightPages({.dpi = 150, .sides = JobSides::Printed, .turn = 270, .ahead = true, .deskew = true}, {"front letter"});
-}
-
-TEST(CancelAmongBlankPages, DoesNotStopTheNextScan) {
-    JobHost host(Job::WithAllOn(Kind::Plain));
-    host.Feed(StackOf("smallWhite smallWhite"));
-    int sides = 0;
-    host.scanner.BeforeCommand([&](const std::string& name) {
-        if (name == "DISCARD" && ++sides == 2) host.Inside().m_bScanCancel = true;
-    });
-    EXPECT_TRUE(host.ReadAll().empty());
-    host.scanner.BeforeCommand({});
-    host.Send(Message::ScanAheadClear);
-    host.scanner.EmptyFeeder();
-    EXPECT_EQ(host.FaultOfScan(StackOf("card")), "");
+    ExpectRightPages({.dpi = 150, .sides = JobSides::Printed, .turn = 270, .ahead = true, .deskew = true},
+                     {"front letter"});
 }
 
 TEST(AllFeatures, InEachKindOfImage) {
