@@ -8,6 +8,7 @@
 #include "driver/sdk_driver.h"
 #include "KorClassLib/image_info_list.h"
 #include <algorithm>
+#include <new>
 #include <optional>
 
 namespace {
@@ -218,7 +219,10 @@ public:
     ~FilterThreadMark() {
         m_Driver.m_qExtInfo.Clear();
         m_Driver.m_dwFilterThreadId = 0;
-        WriteDriverLog("SDK_DRIVERC ThreadProcess   -->>  End process");
+        try {
+            WriteDriverLog("SDK_DRIVERC ThreadProcess   -->>  End process");
+        } catch (const std::bad_alloc&) { // a destructor does without its line
+        }
         ClearThreadLogName();
     }
 
