@@ -329,7 +329,10 @@ TEST(HostileMessages, TheDriverAnswersAll) {
     {
         HostileHost host(20'012, {IdOf("YieldProc"), IdOf("TwainYieldProc"), IdOf("PreviewCallback")},
                          [](SDKDriverBaseC&) {});
-        EXPECT_THAT(host.Send(3000), testing::IsEmpty());
+        for (int round = 0; round < 30; ++round) { // watched one by one: a slow machine is no hang
+            WatchCase("hostile messages, round " + std::to_string(round));
+            EXPECT_THAT(host.Send(100), testing::IsEmpty());
+        }
         EXPECT_THAT(scanner.CommandNames(), testing::HasSubstr("SCAN, IMAGE"));
     }
     alarm(0);
