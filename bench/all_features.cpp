@@ -8,6 +8,7 @@
 #include <csignal>
 #include <dlfcn.h>
 #include <execinfo.h>
+#include <span>
 #include <sys/time.h>
 
 namespace {
@@ -75,7 +76,7 @@ double GetRatio(const char* samples) {
     for (const char* feature :
          {"TagAutoSize", "Deskew", "TagBlankSkip", "RecognizeDirection", "PatchcodeEnable", "BarcodeEnable"})
         driver.Set(tags.Find(feature), "1");
-    const platform::Sheet formWithBarcode = platform::SheetsFromFolder(PROJECT_FOLDER "/samples").at(1);
+    const platform::Sheet formWithBarcode = platform::SheetsFromFolder(PROJECT_FOLDER "/samples").at(2);
     platform::TheScanner().AddSheets(std::vector(12, formWithBarcode));
 
     host::PageReader reader(driver);
