@@ -4,16 +4,24 @@
 #include "sdklib/driver_base.h"
 
 namespace {
-// The queue's reader must learn of the end. When there is no memory to tell it, the closed queue does.
-void PutLast(SDKQueueC& queue, int code) noexcept {
+bool TryPutLast(SDKQueueC& queue, int code) noexcept {
     try {
         if (code == 0)
             queue.PutBuffer(std::make_unique<SDKMsgScanDoneC>());
         else
             queue.PutBuffer(std::make_unique<SDKMsgErrorC>(code));
+        return true;
     } catch (...) {
-        queue.Close();
+        return false;
     }
+}
+
+// The queue's reader must learn of the end. When not even the spare blocks' memory is enough to tell it, the closed
+// queue does, but that reads as a cancel.
+void PutLast(SDKQueueC& queue, int code) noexcept {
+    if (TryPutLast(queue, code)) return;
+    FreeSpareBlocks();
+    if (!TryPutLast(queue, code)) queue.Close();
 }
 
 void ScanPagesThread(SDKDriverBaseC& driver) {
