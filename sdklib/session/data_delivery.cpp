@@ -166,7 +166,10 @@ void SDKDriverBaseC::ScanAheadClearInternal() {
                 ++m_dwPagesDiscarded;
             }
             try {
-                message = m_pqAppQueue->GetBuffer(SDKQueueC::Forever, nullptr, AppLog);
+                // The scan thread takes the cancel with it, but a filter thread that waits must still see it.
+                constexpr int PollInterval = 100;
+                while (!(message = m_pqAppQueue->GetBuffer(PollInterval, nullptr, AppLog)))
+                    if (!m_bScanning) m_bScanCancel = true;
             } catch (...) {
                 break; // nothing more comes
             }
