@@ -205,7 +205,7 @@ BOOL SetEvent(HANDLE event) {
     if (!found) return FALSE;
     const auto guard = platform::LockWaits();
     found->signalled = true;
-    platform::WakeAll();
+    if (found->waiters > 0) platform::WakeAll(); // else each command would wake every thread that sleeps
     return TRUE;
 }
 
@@ -248,8 +248,10 @@ DWORD WaitForSingleObject(HANDLE handle, DWORD milliseconds) {
     const auto object = platform::FindObject(handle);
     if (!object) return WAIT_FAILED;
     auto lock = platform::LockWaits();
-    if (!platform::WaitUntil(lock, platform::Deadline(milliseconds), [&] { return object->IsSignalled(); }))
-        return WAIT_TIMEOUT;
+    ++object->waiters;
+    const bool came = platform::WaitUntil(lock, platform::Deadline(milliseconds), [&] { return object->IsSignalled(); });
+    --object->waiters;
+    if (!came) return WAIT_TIMEOUT;
     object->Consume();
     lock.unlock();
     object->AfterWait();

@@ -19,6 +19,7 @@ public:
     virtual bool IsSignalled() const { return true; }
     virtual void Consume() {} // a successful wait takes the signal
     virtual void AfterWait() {}
+    int waiters = 0; // under the wait lock
 };
 
 HANDLE AddHandle(std::shared_ptr<Object> object);
