@@ -36,7 +36,6 @@ int NextModule::Receive(InstanceRecord* self, int number, intptr_t parameter1, i
 }
 
 int ReadBlock(Driver& driver, std::vector<unsigned char>& data) {
-    constexpr int LargestBlock = 0xFFFF;
     const size_t filled = data.size();
     data.resize(filled + LargestBlock);
     const int answer = driver.Ask(Message::Data, LargestBlock, data.data() + filled);

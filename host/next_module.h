@@ -25,6 +25,7 @@ private:
     const std::function<void(const Told&)> m_Listen;
 };
 
+constexpr int LargestBlock = 0xFFFF; // that a host can ask for
 // Appends the next block of the open zone. Answers its size, or the driver's error: EndOfZone behind the last one.
 int ReadBlock(Driver& driver, std::vector<unsigned char>& data);
 

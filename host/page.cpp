@@ -93,7 +93,7 @@ void PageReader::Hear(const Told& told) {
 
 void PageReader::ReadData() {
     m_Driver.Send(Message::ForwardTags);
-    m_Page.data.reserve(m_Page.LineBytes() * size_t(m_Page.length));
+    m_Page.data.reserve(m_Page.LineBytes() * size_t(m_Page.length) + LargestBlock); // the last request needs room too
     for (;;) {
         const int answer = ReadBlock(m_Driver, m_Page.data);
         m_Page.isImage = Driver::ErrorCode(answer) != BatchSeparation;
@@ -103,7 +103,8 @@ void PageReader::ReadData() {
 }
 
 bool PageReader::Read(Page& page) {
-    m_Page = {};
+    m_Page = {.data = std::move(page.data)}; // the last page's memory serves again
+    m_Page.data.clear();
     ModuleRecord level{};
     m_Driver.Send(Message::NewStack, 0, &level);
     int answer = 0;
