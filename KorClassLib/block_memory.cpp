@@ -7,6 +7,7 @@
 
 namespace {
 constexpr size_t SmallestKept = 0x10000;
+constexpr size_t WholePage = 0x200000; // blocks of lines are smaller
 constexpr size_t MostKept = 0x4000000; // a colour A4 page of 300 dpi, once in blocks of lines and once joined
 
 class FreeBlocks {
@@ -30,7 +31,7 @@ public:
     }
     bool Keep(unsigned char* address, size_t size) {
         const std::lock_guard lock(m_Lock);
-        if (size < SmallestKept || m_Total + size > MostKept) return false;
+        if (size < SmallestKept || size > MostKept || !MakeRoom(size)) return false;
         m_Blocks.push_back({address, size});
         m_Total += size;
         return true;
@@ -41,6 +42,18 @@ private:
         unsigned char* address;
         size_t size;
     };
+    // Whole pages give way, the oldest first: the next sheet may have another size, and for each byte they come from
+    // the system faster than small blocks.
+    bool MakeRoom(size_t size) {
+        while (m_Total + size > MostKept) {
+            const auto page = std::ranges::find_if(m_Blocks, [](const Block& each) { return each.size >= WholePage; });
+            if (page == m_Blocks.end()) return false;
+            VirtualFree(page->address, 0, MEM_RELEASE);
+            m_Total -= page->size;
+            m_Blocks.erase(page);
+        }
+        return true;
+    }
     std::mutex m_Lock;
     std::vector<Block> m_Blocks;
     size_t m_Total = 0;

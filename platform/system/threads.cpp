@@ -249,7 +249,8 @@ DWORD WaitForSingleObject(HANDLE handle, DWORD milliseconds) {
     if (!object) return WAIT_FAILED;
     auto lock = platform::LockWaits();
     ++object->waiters;
-    const bool came = platform::WaitUntil(lock, platform::Deadline(milliseconds), [&] { return object->IsSignalled(); });
+    const bool came =
+        platform::WaitUntil(lock, platform::Deadline(milliseconds), [&] { return object->IsSignalled(); });
     --object->waiters;
     if (!came) return WAIT_TIMEOUT;
     object->Consume();

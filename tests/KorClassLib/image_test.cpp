@@ -2,6 +2,7 @@
 #include "KorClassLib/image_info_list.h"
 #include "KorClassLib/throw_error.h"
 #include "platform/testing.h"
+#include "platform/usage.h"
 #include "tests/thrown_code.h"
 #include <functional>
 #include <gtest/gtest.h>
@@ -284,6 +285,15 @@ TEST_F(Images, WithoutMemoryTheImageStays) {
     EXPECT_THROW(image.AlignLines(256), int);
     EXPECT_EQ(Read(image), before);
     EXPECT_EQ(ThrownCode([] { CImageInfo(100'000, 100'000, 100'000, 8, 1, 0); }), PixError::NoMemory) << "10 GB";
+}
+
+TEST_F(Images, PagesOfOtherSizesDoNotClogTheSpareMemory) {
+    constexpr size_t Megabyte = 0x100000;
+    FreeSpareBlocks();
+    const size_t before = platform::ReservedBytes();
+    for (const size_t size : {31, 33, 1, 20}) AllocateBlock(size * Megabyte);
+    EXPECT_EQ(platform::ReservedBytes() - before, (33 + 1 + 20) * Megabyte) << "the oldest gave way";
+    FreeSpareBlocks();
 }
 
 CImageInfoList Pieces(const CImageInfo& page, std::initializer_list<int> heights) {
