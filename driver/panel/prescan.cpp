@@ -87,7 +87,6 @@ PanelPrescan::Exposure PanelPrescan::GetExposure() {
 // The scanner applies brightness and contrast, so each picture is a new transfer of the sheet that it keeps.
 void PanelPrescan::PrescanReadPage() {
     Driver& d = m_Driver;
-    if (d.TagSpreadSize != 0 && d.IsPageBuffered()) return; // both sides were read before the viewer opened
     if (!d.m_ScannerState.Is(bScan)) CreateFilterParams(d);
     d.DataErase(BothSidesOfSheet);
     ReScanNotice(d, Notice::Size, true);
@@ -99,11 +98,8 @@ void PanelPrescan::PrescanReadPage() {
 
 void PanelPrescan::FilterPage() {
     Driver& d = m_Driver;
+    if (d.TagSpreadSize != 0) return CopyPageToScanData(d);
     CPageImageBuffer& page = d.GetPageImageBuffer();
-    if (d.TagSpreadSize != 0) {
-        page.bMerged = false;
-        return CopyPageToScanData(d);
-    }
     FilterParameter& parameter = page.m_Parameter;
     d.InitializePage(d.m_bBothSides, d.m_bKor_Front);
     d.SetupImageParameter(parameter);

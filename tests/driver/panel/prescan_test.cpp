@@ -108,6 +108,50 @@ INSTANTIATE_TEST_SUITE_P(Settings, PrescanWith,
                                          "TagBlankSkip=1", "FilterTextEnhanced=1", "BarcodeEnable=1",
                                          "EndorserString=Seen, EndorserAddonEnable=1"));
 
+// No model of this family offers spreads, and its scanners send one side at a time: the spread is the front alone.
+TEST(Prescan, SpreadIsShownWithEachBrightnessToo) {
+    std::vector<Look> expected;
+    {
+        PanelHost host;
+        host.Set("Brightness", 60);
+        host.scanner.AddSheet(Wedge("1"));
+        expected = Looks(host.ScanAll());
+    }
+    for (const int result : {0, korpanel::PrescanImageTaken}) {
+        PanelHost host;
+        host.Inside().m_bSpreadSizeAvailable = true;
+        host.Choose("TagSpreadSize=1, TagPreScan=1");
+        host.scanner.AddSheet(Wedge("1"));
+        panel::UseViewer([=](panel::Viewer& viewer) {
+            const std::vector<unsigned char> first = viewer.pixels;
+            Brighten(60)(viewer);
+            EXPECT_TRUE(viewer.pixels != first);
+            return result;
+        });
+        ASSERT_EQ(host.AskForPaper(), ScanningHost::Paper);
+        EXPECT_EQ(host.ScanPage(), 0);
+        EXPECT_EQ(Looks({host.page}), expected) << result;
+    }
+}
+
+TEST(Prescan, OverUsbTheOperatorFeedsAndLooksAtASheet) {
+    platform::Scanner* usb = nullptr;
+    PanelHost host([&] {
+        usb = &platform::AddStillImageDevice();
+        WritePrivateProfileStringA("TQ7730X", "Connection", "STI - 0001", "setscan.ini");
+    });
+    EXPECT_TRUE(panel::Look().scanner.isSti);
+    host.Set("ManualFeedEx", PanelFeeding);
+    host.Set("TagPreScan", 1);
+    host.Operate({{2, [&] { usb->AddSheet(Wedge("1")), usb->PressKeys({.start = true}); }}});
+    panel::UseViewer(Brighten(60));
+    EXPECT_EQ(host.ScanAll().size(), 1u);
+    EXPECT_EQ(host.Get("Brightness"), 60);
+    EXPECT_EQ(Count(*usb, "SCAN"), 1);
+    EXPECT_EQ(usb->Ejected().size(), 1u);
+    EXPECT_EQ(host.scanner.CommandNames(), "") << "the one at the SCSI bus";
+}
+
 TEST(Prescan, TakenPictureKeepsTheSettingsThatMadeIt) {
     PanelHost host;
     host.Set("TagPreScan", 1);
