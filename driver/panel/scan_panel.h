@@ -17,9 +17,11 @@ bool IsScannerOpen(const SDK_DRIVERC& driver);
 bool TakesPanelChanges(const SDK_DRIVERC& driver); // some models take them only in the viewer
 bool IsScanGivenUp(SDK_DRIVERC& driver);           // the driver ends, or nobody reads the scan's pages any more
 int PanelPollProc(SDK_DRIVERC& driver);            // PanelStatus bits of the scanner's side
-void MeasureAheadonpagescanByEndDriver(
-    SDK_DRIVERC& driver); // fails a running scan and waits; EndDriver cancels instead
+
 std::string TemporarySettingsFile(const SDK_DRIVERC& driver, const char* use); // ~TQ7730X_<use>.ini
+
+// Fails a running scan and waits for its thread. Nothing calls it: EndDriver cancels the scan instead.
+void MeasureAheadonpagescanByEndDriver(SDK_DRIVERC& driver);
 
 // The top of a window that makes way for the mouse; as it is when the mouse is not near it
 int TopAwayFromCursor(const RECT& window, POINT cursor, int screenHeight);

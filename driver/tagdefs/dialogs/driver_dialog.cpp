@@ -1,5 +1,6 @@
 #include "driver/tagdefs/dialogs/driver_dialog.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "KorClassLib/scoped_value.h"
 #include "sdklib/controls/control_base.h"
 #include "sdklib/tags/tag_scopes.h"
@@ -12,7 +13,7 @@ template <class Change> void ChangeManySettings(Driver& driver, Change change) {
         const ScopedValue quiet(driver.m_lPanelUpdateEnabled, 0);
         change();
     }
-    driver.SendSettingsToPanel(0);
+    driver.SendSettingsToPanel(TagId::All);
 }
 
 // What Cancel puts back: what a settings file holds, what no host can reach, and what the dialog shows. The other tags
@@ -80,7 +81,7 @@ int SpreadAndClose(SDKDriverBaseC* driver, HWND) {
 
 int SDKDefaultFunc(Driver& driver, HWND) {
     driver.UseOldAffects.SaveValue();
-    ChangeManySettings(driver, [&] { driver.TagSetDefault(0); });
+    ChangeManySettings(driver, [&] { driver.TagSetDefault(TagId::All); });
     driver.UseOldAffects.RestoreValue();
     driver.UpdateControls(true);
     return 0;
