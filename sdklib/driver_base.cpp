@@ -2,6 +2,7 @@
 #include "KorClassLib/throw_error.h"
 #include "sdklib/controls/control_base.h"
 #include "sdklib/controls/control_classes.h"
+#include "sdklib/controls/dialog_param.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_scopes.h"
@@ -107,7 +108,10 @@ int SDKDriverBaseC::GetRotationStep() {
 
 // ---- Dialogs ----
 
+// Any thread may ask: the panel's does when its operator has changed a setting.
 void SDKDriverBaseC::UpdateControls(bool reason) {
+    const HWND dialog = m_hDialog;
+    if (!dialog || LeaveToDialogThread(dialog, SDKDialogParamC::RefreshMessage, reason)) return;
     struct Updating {
         bool& flag;
         ~Updating() { flag = false; }

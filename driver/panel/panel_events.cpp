@@ -6,6 +6,7 @@
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "platform/isis.h"
+#include "sdklib/controls/dialog_param.h"
 #include "sdklib/controls/window_helpers.h"
 #include "sdklib/localisation.h"
 #include <algorithm>
@@ -74,8 +75,7 @@ int Change(const Call& call) {
     if (call.panel.IsBeingCreated()) return 0;
     const int code = call.panel._ReceiveSettings(call.Argument<const PanelControlInfo*>());
     const bool isApplied = code == 0 && TakesPanelChanges(call.driver);
-    if (isApplied && call.driver.m_hDialog && call.panel.GetPhase() == PanelPhase::Idle)
-        call.driver.UpdateControls(true);
+    if (isApplied && call.panel.GetPhase() == PanelPhase::Idle) call.driver.UpdateControls(true);
     return code;
 }
 
@@ -94,7 +94,9 @@ int OnRestoreSettings(const Call& call) {
 }
 
 int About(const Call& call) {
-    call.driver.AboutDialog(call.window);
+    const HWND dialog = call.driver.m_hDialog;
+    if (!dialog || !LeaveToDialogThread(dialog, SDKDialogParamC::AboutMessage, reinterpret_cast<LPARAM>(call.window)))
+        call.driver.AboutDialog(call.window);
     return 0;
 }
 

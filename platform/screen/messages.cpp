@@ -27,9 +27,10 @@ struct Timer {
     bool Is(HWND owner, UINT number) const { return window == owner && id == number; }
 };
 
-// Both are guarded by the lock of the waits.
+// All are guarded by the lock of the waits.
 struct Loops {
     std::map<DWORD, Queue> queues;
+    std::map<DWORD, std::vector<MSG>> posted; // to a thread's windows, by other threads
     std::vector<Timer> timers;
     UINT lastTimer = 0;
     bool nextTimerFails = false;
@@ -47,6 +48,7 @@ void EndLoopWithThread() {
         ~Owner() {
             const auto guard = platform::LockWaits();
             AllLoops().queues.erase(thread);
+            AllLoops().posted.erase(thread);
             std::erase_if(AllLoops().timers, [this](const Timer& timer) { return timer.thread == thread; });
         }
     };
@@ -78,6 +80,16 @@ std::optional<std::int64_t> NextTimer() {
     for (const Timer& timer : AllLoops().timers)
         if (timer.thread == GetCurrentThreadId() && (!next || timer.due < *next)) next = timer.due;
     return next;
+}
+
+// The caller of a loop gets only the thread's own messages: those of windows and timers go straight to their procedure.
+void ServeWindows() {
+    auto lock = platform::LockWaits();
+    const auto posted = AllLoops().posted.extract(GetCurrentThreadId());
+    lock.unlock();
+    if (posted)
+        for (const MSG& each : posted.mapped()) SendMessageA(each.hwnd, each.message, each.wParam, each.lParam);
+    platform::RunDueTimers();
 }
 
 } // namespace
@@ -122,6 +134,7 @@ void FailNextTimer() {
 void ResetTimers() {
     const auto guard = LockWaits();
     AllLoops().timers.clear();
+    AllLoops().posted.clear();
     AllLoops().nextTimerFails = false;
     AllLoops().queues.erase(GetCurrentThreadId()); // those of other threads end with them
 }
@@ -140,19 +153,34 @@ BOOL PostThreadMessageA(DWORD thread, UINT message, WPARAM w, LPARAM l) {
     return TRUE;
 }
 
+// What a thread posts to its own window arrives at once; what another posts waits for the next turn of its loop.
+BOOL PostMessageA(HWND window, UINT message, WPARAM w, LPARAM l) {
+    const DWORD thread = GetWindowThreadProcessId(window, nullptr);
+    if (thread == 0) return FALSE;
+    if (thread == GetCurrentThreadId()) return SendMessageA(window, message, w, l), TRUE;
+    const auto guard = platform::LockWaits();
+    AllLoops().posted[thread].push_back({window, message, w, l, GetTickCount(), {}});
+    platform::WakeAll();
+    return TRUE;
+}
+
 BOOL GetMessageA(MSG* message, HWND window, UINT first, UINT last) {
     if (window && !IsWindow(window)) return -1;
     for (;;) {
-        platform::RunDueTimers();
+        ServeWindows();
         auto lock = platform::LockWaits();
         Queue& queue = OwnQueue();
-        if (platform::WaitUntil(lock, NextTimer(), [&] { return Take(queue, message, first, last, true); }))
-            return message->message != WM_QUIT;
+        bool isTaken = false;
+        platform::WaitUntil(lock, NextTimer(), [&] {
+            isTaken = Take(queue, message, first, last, true);
+            return isTaken || AllLoops().posted.contains(GetCurrentThreadId());
+        });
+        if (isTaken) return message->message != WM_QUIT;
     }
 }
 
 BOOL PeekMessageA(MSG* message, HWND, UINT first, UINT last, UINT remove) {
-    platform::RunDueTimers();
+    ServeWindows();
     const auto guard = platform::LockWaits();
     return Take(OwnQueue(), message, first, last, remove & PM_REMOVE);
 }

@@ -14,7 +14,8 @@ struct Window {
     std::string type, text, firstText;
     HWND parent = nullptr; // of a window that is no child: its owner
     int id = 0;
-    RECT area{}; // on the screen
+    DWORD thread = GetCurrentThreadId(); // that has made it
+    RECT area{};                         // on the screen
     DWORD style = 0;
     bool enabled = true, visible = false, ending = false;
     HINSTANCE instance = nullptr;

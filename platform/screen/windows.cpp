@@ -152,7 +152,9 @@ BOOL SetForegroundWindow(HWND window) {
     if (!(*found)->IsChild()) std::rotate(all.begin(), found, found + 1);
     return TRUE;
 }
-DWORD GetWindowThreadProcessId(HWND window, DWORD*) { return IsWindow(window) ? GetCurrentThreadId() : 0; }
+DWORD GetWindowThreadProcessId(HWND window, DWORD*) {
+    return With(window, DWORD{0}, [](Window& w) { return w.thread; });
+}
 BOOL AttachThreadInput(DWORD thread, DWORD other, BOOL) { return other != 0 && other != thread; }
 
 HWND FindWindowA(LPCSTR type, LPCSTR text) {
@@ -303,13 +305,6 @@ LRESULT CallWindowProcA(WNDPROC procedure, HWND window, UINT message, WPARAM w, 
 
 LRESULT SendMessageA(HWND window, UINT message, WPARAM w, LPARAM l) {
     return CallWindowProcA(reinterpret_cast<WNDPROC>(GetWindowLongA(window, GWL_WNDPROC)), window, message, w, l);
-}
-
-// The window's loop is always idle: what is posted arrives at once.
-BOOL PostMessageA(HWND window, UINT message, WPARAM w, LPARAM l) {
-    if (!IsWindow(window)) return FALSE;
-    SendMessageA(window, message, w, l);
-    return TRUE;
 }
 
 BOOL GetCursorPos(POINT* point) {

@@ -23,6 +23,12 @@ void TranslateWindow(SDKDriverBaseC& driver, HWND window) {
 }
 } // namespace
 
+bool LeaveToDialogThread(HWND openDialog, UINT message, LPARAM l) {
+    if (GetWindowThreadProcessId(openDialog, nullptr) == GetCurrentThreadId()) return false;
+    PostMessageA(openDialog, message, 0, l);
+    return true;
+}
+
 void RunShowingErrors(SDKDriverBaseC& driver, const std::function<void()>& work) {
     try {
         work();
@@ -143,6 +149,8 @@ LRESULT SDKDialogFunc(HWND dialog, UINT message, WPARAM w, LPARAM l) {
             if (w == IDOK) param->Accept();
             if (w == IDCANCEL) param->Close(PixError::Cancelled);
             return;
+        case SDKDialogParamC::RefreshMessage: return param->driver.UpdateControls(l != 0);
+        case SDKDialogParamC::AboutMessage: return param->driver.AboutDialog(reinterpret_cast<HWND>(l));
         default: handled = FALSE;
         }
     });

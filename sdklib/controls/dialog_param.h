@@ -17,6 +17,10 @@ using DialogFunction = int (*)(SDKDriverBaseC* driver, HWND window);
 // Shared, because a dialog may be closed while one of its controls is at work.
 class SDKDialogParamC : public std::enable_shared_from_this<SDKDialogParamC> {
 public:
+    // What other threads ask of a dialog, see LeaveToDialogThread
+    static constexpr UINT RefreshMessage = WM_APP + 0x101; // lparam: the reason of UpdateControls
+    static constexpr UINT AboutMessage = WM_APP + 0x102;   // lparam: the owner of the box
+
     SDKDialogParamC(SDKDriverBaseC& owner, const std::string& dialog, unsigned dialogFlags, bool modal);
     SDKDialogParamC(const SDKDialogParamC&) = delete;
     ~SDKDialogParamC();
@@ -47,6 +51,9 @@ private:
 };
 
 LRESULT SDKDialogFunc(HWND dialog, UINT message, WPARAM w, LPARAM l); // the procedure of every dialog
+
+// Only the thread of the open dialogs touches them. True: that is another one, which gets the message in its own time.
+bool LeaveToDialogThread(HWND openDialog, UINT message, LPARAM l);
 
 // No error may leave a window's procedure: the user is shown it, unless it only says that he has cancelled.
 void RunShowingErrors(SDKDriverBaseC& driver, const std::function<void()>& work);

@@ -3,6 +3,7 @@
 #include "driver/panel/panel_events.h"
 #include "driver/panel/panel_library.h"
 #include "tests/driver/panel/panel_host.h"
+#include "tests/person.h"
 #include <future>
 #include <thread>
 
@@ -11,6 +12,11 @@ using testing::Contains, testing::ElementsAre, testing::HasSubstr;
 namespace {
 
 LPARAM At(const void* address) { return reinterpret_cast<LPARAM>(address); }
+
+void TurnHostsMessageLoop() {
+    MSG message;
+    PeekMessageA(&message, nullptr, 0, 0, PM_REMOVE);
+}
 
 TEST(PanelCallbacks, UnfitCommandsGetTheirCodeAndLeaveTheDriverFreeToEnd) {
     SettingsPanelHost host;
@@ -101,7 +107,34 @@ TEST(PanelCallbacks, StartButtonIsTheOkOfTheMainDialog) {
     ASSERT_GE(host.Send(Message::ExtendedDialog, intptr_t{0}), 0);
     ASSERT_TRUE(host.Inside().m_OpenDialogs.IsMainDialogOpen());
     panel::Press(PanelStart);
+    TurnHostsMessageLoop();
     EXPECT_FALSE(host.Inside().m_OpenDialogs.IsMainDialogOpen());
+}
+
+TEST(PanelCallbacks, OpenDialogsAreTouchedOnlyByTheHostsThread) {
+    SettingsPanelHost host;
+    const auto about = [] { return panel::Send(PanelCommand::About); };
+    EXPECT_EQ(Person::In(about, &Person::Ok), 0) << "no dialog is open, and nobody has to turn a loop";
+
+    ASSERT_GE(host.Send(Message::ExtendedDialog, intptr_t{0}), 0);
+    const Person main(host.Inside().m_hDialog);
+    EXPECT_EQ(panel::Change(PanelControl::ContrastSlider, 2), 0);
+    EXPECT_NE(main.Text("ContrastUser"), "2");
+    TurnHostsMessageLoop();
+    EXPECT_EQ(main.Text("ContrastUser"), "2");
+
+    EXPECT_EQ(about(), 0);
+    Person::In(TurnHostsMessageLoop, [](Person& box) { EXPECT_EQ(GetParent(box.dialog), panel::Look().window); });
+}
+
+TEST(PanelCallbacks, OperatorChangesSettingsWhileTheHostOpensAndClosesDialogs) {
+    SettingsPanelHost host;
+    std::jthread person([](std::stop_token stop) {
+        for (int level = 0; !stop.stop_requested(); ++level) panel::Change(PanelControl::ContrastSlider, 1 + level % 7);
+    });
+    for (int round = 0; round < 5; ++round)
+        Person::In([&] { return host.Send(Message::SetDialog); }, [](Person&) { TurnHostsMessageLoop(); });
+    EXPECT_THAT(platform::Boxes(), testing::IsEmpty());
 }
 
 TEST(PanelCallbacks, CaptionsNameTheirKey) {
