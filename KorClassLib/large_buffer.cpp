@@ -1,4 +1,5 @@
 #include "KorClassLib/large_buffer.h"
+#include "KorClassLib/shared_library.h"
 #include "KorClassLib/throw_error.h"
 #include <algorithm>
 #include <cstring>
@@ -9,11 +10,7 @@ constexpr unsigned commitStep = 1 << 20; // a page arrives line by line: not a s
 constexpr unsigned long long largestSize = 0xFFFFFFFF;
 } // namespace
 
-CLargeBuffer::CLargeBuffer() {
-    char folder[MAX_PATH] = "";
-    GetTempPathA(sizeof folder, folder);
-    SetTempPath(folder);
-}
+CLargeBuffer::CLargeBuffer() { SetTempPath(GetTempFolder()); }
 
 CLargeBuffer::~CLargeBuffer() {
     ReleaseMemory();

@@ -83,3 +83,13 @@ std::string GetUserFolderPath(const std::string& name) {
     CreateDirectoryA((folder += "\\" + name).c_str(), nullptr);
     return folder + "\\";
 }
+
+std::string GetTempFolder() {
+    char path[MAX_PATH] = "";
+    return GetTempPathA(sizeof path, path) < sizeof path ? path : "";
+}
+
+std::string GetModulePath(HMODULE module) {
+    char path[MAX_PATH] = "";
+    return GetModuleFileNameA(module, path, sizeof path) < sizeof path ? path : "";
+}

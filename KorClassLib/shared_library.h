@@ -1,4 +1,4 @@
-// Finds the maker's helper libraries in the folders that all of the maker's products share
+// Folders of the system and of the maker's products, and the helper libraries in those that all of them share
 #pragma once
 #include "platform/windows.h"
 #include <string>
@@ -18,6 +18,8 @@ std::string GetSharedFolderPath(int kind); // ends with a backslash; empty: fail
 
 // <local application data>\Orvik Electronics\<name>\, made if it is missing. Empty: the system has no such folder
 std::string GetUserFolderPath(const std::string& name);
+std::string GetTempFolder();               // ends with a backslash; empty: there is none
+std::string GetModulePath(HMODULE module); // null: of the host program. Empty: unknown, or too long
 
 // A text under HKEY_LOCAL_MACHINE; no value name: the key's default value.
 // 0, the registry's code, or -1 when the value is no text; `text` changes only on success.

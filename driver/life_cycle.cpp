@@ -39,8 +39,7 @@ SDKDeviceBaseC& SDK_DRIVERC::GetDevice() { return m_Device; }
 bool SDK_DRIVERC::IsLanguageAllowed(int languageId) {
     const std::string folder = GetSharedFolderPath(SharedFilesFolder), list = folder + "korlang.lst";
     if (folder.empty() || !FileExists(list)) return true; // a bare name would be a file of the host
-    constexpr int PrimaryLanguage = 0x3FF;
-    std::string keys[2] = {std::to_string(languageId), std::to_string(languageId & PrimaryLanguage)};
+    std::string keys[2] = {std::to_string(languageId), std::to_string(PrimaryLanguage(languageId))};
     for (std::string& key : keys) {
         char name[128];
         GetPrivateProfileStringA("Languages", key.c_str(), key.c_str(), name, sizeof name, list.c_str());

@@ -1,4 +1,5 @@
 // The driver's names, and the texts of its errors
+#include "KorClassLib/shared_library.h"
 #include "KorClassLib/throw_error.h"
 #include "platform/isis.h"
 #include "platform/module_exports.h"
@@ -13,10 +14,8 @@ static constexpr int TEXT_SIZE = 128;
 
 // Everything up to the first dot: a module may have several extensions.
 std::string SDKDriverBaseC::GetModuleBaseName() const {
-    char path[MAX_PATH] = {};
-    const DWORD length = GetModuleFileNameA(platform::DriverModule(), path, sizeof path);
-    if (length == 0 || length >= sizeof path) ThrowError(PixError::Software);
-    const std::string file = path;
+    const std::string file = GetModulePath(platform::DriverModule());
+    if (file.empty()) ThrowError(PixError::Software);
     const std::string name = file.substr(file.find_last_of("\\:") + 1);
     return name.substr(0, name.find('.'));
 }

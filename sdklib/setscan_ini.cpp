@@ -17,3 +17,7 @@ void WriteSetscanText(const SDKDriverBaseC& driver, const char* key, const std::
     if (ReadSetscanText(driver, key) == text) return; // each write replaces the whole file
     WritePrivateProfileStringA(driver.GetModuleBaseName().c_str(), key, text.c_str(), FILE_NAME);
 }
+
+bool IsSetscanOptionOn(const char* key, bool whenMissing) {
+    return GetPrivateProfileIntA("Options", key, whenMissing, FILE_NAME) != 0;
+}

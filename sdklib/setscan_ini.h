@@ -1,4 +1,4 @@
-// The driver's own section of setscan.ini, where model, connection and options stand
+// setscan.ini: the driver's own section, where model, connection and options stand, and the options of all drivers
 #pragma once
 #include <string>
 
@@ -7,3 +7,5 @@ class SDKDriverBaseC;
 std::string ReadSetscanText(const SDKDriverBaseC& driver, const char* key, const std::string& whenMissing = {});
 int ReadSetscanNumber(const SDKDriverBaseC& driver, const char* key, int whenMissing);
 void WriteSetscanText(const SDKDriverBaseC& driver, const char* key, const std::string& text);
+
+bool IsSetscanOptionOn(const char* key, bool whenMissing = false); // of [Options]

@@ -1,10 +1,10 @@
 #include "driver/FilterProcess/debug_images.h"
 #include "driver/log/driver_log.h"
-#include "platform/windows.h"
+#include "KorClassLib/shared_library.h"
 
 std::string InTempFolder(const std::string& name) {
-    char folder[MAX_PATH] = "";
-    return GetTempPathA(sizeof folder, folder) ? folder + name : "";
+    const std::string folder = GetTempFolder();
+    return folder.empty() ? folder : folder + name;
 }
 
 void SaveImage(const CImageInfo& image, const std::string& path) {

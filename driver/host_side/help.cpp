@@ -19,11 +19,11 @@ constexpr HelpPage HelpPages[] = {
 } // namespace
 
 std::string FindHelpFile(const std::string& moduleName) {
-    constexpr int PrimaryLanguage = 0x3FF, English = 9;
+    constexpr int English = 9;
     std::string file = moduleName.substr(0, moduleName.rfind('.')) + ".HLP";
     const std::string folder = GetSharedFolderPath(HelpFolder);
     if (folder.empty()) return file;
-    for (const int language : {isis::GetLanguage(), isis::GetLanguage() & PrimaryLanguage, English}) {
+    for (const int language : {isis::GetLanguage(), PrimaryLanguage(isis::GetLanguage()), English}) {
         std::string path = FormatText("%s%04x\\%s", folder.c_str(), language, file.c_str());
         if (FileExists(path)) return path;
     }

@@ -2,6 +2,7 @@
 #include "driver/sdk_driver.h"
 #include "KorClassLib/shared_library.h"
 #include "platform/makers/tarnix.h"
+#include "sdklib/setscan_ini.h"
 
 namespace {
 struct HelperBuffer {
@@ -16,7 +17,7 @@ template <class Function> Function* FindInHelper(ExportName<Function> function) 
 } // namespace
 
 void SDK_DRIVERC::HelperSetExceptionHandler() {
-    if (!GetPrivateProfileIntA("Options", "ExceptionHandler", 0, "setscan.ini")) return;
+    if (!IsSetscanOptionOn("ExceptionHandler")) return;
     const HMODULE helper = LoadSharedLibrary(tarnix::FileName); // stays loaded: the handler is part of it
     if (const auto set = FindInHelper(tarnix::TxSetExceptionHandler))
         set(1, 1, 1);

@@ -3,12 +3,6 @@
 #include "platform/makers/korpanel.h"
 
 namespace {
-std::string HostProgram() {
-    char path[MAX_PATH] = "";
-    GetModuleFileNameA(nullptr, path, sizeof path);
-    return path;
-}
-
 // The library keeps the value for the next driver, so it stays loaded.
 int TellHostLibrary(ExportName<int(int)> function, int value) {
     const auto tell = FindFunction<int (*)(int)>(LoadSharedLibrary(korchkap::FileName), function.name);
@@ -40,12 +34,12 @@ struct KorPanelLog::Library {
 
 KorPanelLog::KorPanelLog() : m_pLibrary(std::make_unique<Library>()) {
     constexpr int LargestLog = 0x80000;
-    const std::string program = HostProgram();
+    const std::string program = GetModulePath(nullptr);
     m_pLibrary->SetLogFile(program.substr(program.rfind('\\') + 1).c_str());
     m_pLibrary->SetLogMaxSize(LargestLog);
 }
 KorPanelLog::~KorPanelLog() {
-    if (m_bEnabled) m_pLibrary->WriteLog(("\tout\t\tTerminate\t" + HostProgram()).c_str());
+    if (m_bEnabled) m_pLibrary->WriteLog(("\tout\t\tTerminate\t" + GetModulePath(nullptr)).c_str());
 }
 
 void KorPanelLog::Enable() {

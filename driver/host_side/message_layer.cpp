@@ -7,6 +7,7 @@
 #include "sdklib/dispatch/host_call.h"
 #include "sdklib/dispatch/host_memory.h"
 #include "sdklib/dispatch/pix_messages.h"
+#include "sdklib/setscan_ini.h"
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
 #include <algorithm>
@@ -377,7 +378,7 @@ void LeaveRunZone(HostCall& call, int) {
 
 void AfterNewStack(HostCall& call, int code) {
     Driver& driver = call.driver;
-    driver.m_bWaitFilterThread = GetPrivateProfileIntA("Options", "WaitFilterThread", 0, "setscan.ini") != 0;
+    driver.m_bWaitFilterThread = IsSetscanOptionOn("WaitFilterThread");
     if (code == 0) return;
     driver.m_bNewStackPending = false;
     LeaveRunZone(call, code);

@@ -4,6 +4,7 @@
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/shared_library.h"
+#include "sdklib/setscan_ini.h"
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
 #include <algorithm>
@@ -12,11 +13,9 @@
 #include <strings.h>
 
 // Below the user's application data, so that every host of a TWAIN layer has a file of its own. Empty: no such file.
-static std::string GetTwainSettingFilePath(const std::string& driverSection) {
-    if (GetPrivateProfileIntA(driverSection.c_str(), "TwainSettingFile", 0, "setscan.ini") == 0) return {};
-    char program[MAX_PATH] = "";
-    if (GetModuleFileNameA(nullptr, program, sizeof program) == 0) return {};
-    std::string name = program;
+static std::string GetTwainSettingFilePath(const SDK_DRIVERC& driver) {
+    if (ReadSetscanNumber(driver, "TwainSettingFile", 0) == 0) return {};
+    std::string name = GetModulePath(nullptr);
     const size_t folderEnd = name.rfind('\\');
     if (folderEnd == name.npos) return {};
     name.erase(0, folderEnd + 1);
@@ -26,7 +25,7 @@ static std::string GetTwainSettingFilePath(const std::string& driverSection) {
 }
 static const char* ChooseFile(SDK_DRIVERC& driver, const char* file, std::string& ownFile) {
     if (file || !driver.IsTwainHost()) return file;
-    ownFile = GetTwainSettingFilePath(driver.GetModuleBaseName());
+    ownFile = GetTwainSettingFilePath(driver);
     return ownFile.empty() ? nullptr : ownFile.c_str();
 }
 

@@ -25,12 +25,6 @@ std::string FormatValues(const char* format, va_list values) {
     return std::vsnprintf(text, sizeof text, format, values) < 0 ? std::string() : text;
 }
 
-std::string GetTempFolder() {
-    char path[MAX_PATH] = "";
-    const DWORD length = GetTempPathA(sizeof path, path);
-    return length > 0 && length < sizeof path ? path : std::string();
-}
-
 // Counted on from one look at the local time, so that the lines of one second keep their order
 class LogClock {
 public:

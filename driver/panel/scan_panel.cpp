@@ -3,6 +3,7 @@
 #include "driver/panel/panel_library.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
+#include "KorClassLib/shared_library.h"
 #include "sdklib/tags/tag_scopes.h"
 
 bool IsScannerOpen(const Driver& driver) { return driver.m_bDriverStarted && driver.m_bDeviceInitialized; }
@@ -12,9 +13,7 @@ bool TakesPanelChanges(const Driver& driver) {
 }
 
 std::string TemporarySettingsFile(const Driver& driver, const char* use) {
-    char folder[MAX_PATH] = "";
-    GetTempPathA(sizeof folder, folder);
-    return folder + ("~" + driver.GetModuleBaseName()) + "_" + use + ".ini";
+    return GetTempFolder() + "~" + driver.GetModuleBaseName() + "_" + use + ".ini";
 }
 
 // ---- The window ----

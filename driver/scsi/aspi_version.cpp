@@ -1,5 +1,6 @@
 #include "driver/scsi/aspi_version.h"
 #include "driver/scsi/aspi_device.h"
+#include "KorClassLib/shared_library.h"
 #include <cstdio>
 
 static std::vector<BYTE> ReadVersionResource(const std::string& file) {
@@ -29,9 +30,7 @@ bool GetFileVersionString(const std::string& file, const std::string& valueName,
 bool GetAspiVersion(std::string& version) {
     const HMODULE library = LoadLibraryA(AspiDevice::LibraryName);
     if (!library) return false;
-    char path[MAX_PATH] = "";
-    GetModuleFileNameA(library, path, sizeof path);
-    const bool found = GetFileVersionString(path, "FileVersion", version);
+    const bool found = GetFileVersionString(GetModulePath(library), "FileVersion", version);
     FreeLibrary(library);
     return found;
 }

@@ -1,4 +1,5 @@
 #include "driver/scsi/command_statistics.h"
+#include "sdklib/setscan_ini.h"
 #include <algorithm>
 #include <cstdio>
 #include <string>
@@ -11,7 +12,7 @@ static LONGLONG ReadCounter() {
 }
 
 CCommandStatistics& CCommandStatistics::Get() {
-    static CCommandStatistics statistics(GetPrivateProfileIntA("Options", "CommandStatistics", 0, "setscan.ini") != 0);
+    static CCommandStatistics statistics(IsSetscanOptionOn("CommandStatistics"));
     return statistics;
 }
 

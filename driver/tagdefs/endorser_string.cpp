@@ -1,5 +1,6 @@
 #include "driver/tagdefs/endorser_string.h"
 #include "driver/sdk_driver.h"
+#include "driver/tagdefs/text_helpers.h"
 #include "KorClassLib/byte_helpers.h"
 #include "platform/isis.h"
 #include <algorithm>
@@ -103,9 +104,9 @@ private:
 
 ImprinterText EndorserStringC::ToScannerString(const std::string& text, int counter1, int counter2) {
     enum { ByLanguage, TwoBackslashes, OneByte };
-    constexpr int PRIMARY_LANGUAGE = 0x3FF, JAPANESE = 0x11;
+    constexpr int JAPANESE = 0x11;
     const int backslash = driver.EndorserBackSlashChar;
     const bool isByte =
-        backslash == OneByte || (backslash == ByLanguage && (isis::GetLanguage() & PRIMARY_LANGUAGE) == JAPANESE);
+        backslash == OneByte || (backslash == ByLanguage && PrimaryLanguage(isis::GetLanguage()) == JAPANESE);
     return Converter(counter1, counter2, isByte).Convert(text.c_str());
 }

@@ -1,4 +1,5 @@
 #include "driver/tagdefs/text_helpers.h"
+#include "KorClassLib/byte_helpers.h"
 #include "platform/isis.h"
 #include "platform/windows.h"
 
@@ -44,12 +45,7 @@ void TrimRightSpaces(std::string& text) {
     text.resize(end - text.c_str());
 }
 
-const char* MbsRChr(const char* text, char character) {
-    const char* last = nullptr;
-    for (; *text; text = CharNextA(text))
-        if (*text == character) last = text;
-    return last;
-}
+const char* MbsRChr(const char* text, char character) { return StrRChrMB(text, character); }
 
 bool FileExists(const std::string& path) {
     WIN32_FIND_DATAA found;

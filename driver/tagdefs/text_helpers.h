@@ -8,3 +8,4 @@ void TrimLeftSpaces(std::string& text);
 void TrimRightSpaces(std::string& text);
 const char* MbsRChr(const char* text, char character); // the last one that is no half of a two-byte character, or null
 bool FileExists(const std::string& path);
+constexpr int PrimaryLanguage(int languageId) { return languageId & 0x3FF; } // without its country

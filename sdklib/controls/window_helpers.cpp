@@ -2,6 +2,7 @@
 #include "KorClassLib/paint_static.h"
 #include "platform/module_exports.h"
 #include "sdklib/localisation.h"
+#include "sdklib/setscan_ini.h"
 #include <array>
 #include <cstdlib>
 
@@ -21,7 +22,7 @@ std::string TranslateLabel(SDKDriverBaseC& driver, const std::string& english) {
     return english.empty() ? english : WithoutContext(Translate(&driver, english));
 }
 
-bool IsWindowOptionOn(const char* key) { return GetPrivateProfileIntA("Options", key, 1, "setscan.ini") != 0; }
+bool IsWindowOptionOn(const char* key) { return IsSetscanOptionOn(key, true); }
 
 // The system lets only the thread that has the user's input bring a window to the front.
 void SetForegroundDialog(HWND window) {
