@@ -125,9 +125,11 @@ void SDK_DRIVERC::ChooseTransferSize() {
 }
 
 void SDK_DRIVERC::ReadModelLimits() {
-    const bool hasBrightness = GetModelLong(1001, 0) || GetModelLong(1101, 0) || GetModelLong(1201, 0);
-    m_BrightnessRange =
-        hasBrightness ? CapabilityRange{true, 1, GetModelLong(4000, 255), GetModelLong(4002, 128)} : CapabilityRange{};
+    constexpr int BrightnessOfImageKinds[] = {1001, 1101, 1201}; // of the model's table
+    const bool hasBrightness =
+        std::ranges::any_of(BrightnessOfImageKinds, [this](int id) { return GetModelLong(id, 0) != 0; });
+    m_BrightnessRange = {};
+    if (hasBrightness) m_BrightnessRange = {true, 1, m_lBrightnessMax, m_lBrightnessDefault};
     const auto largest = [](ResolutionC& tag) {
         const Choice choice = tag.GetChoice();
         return choice.GetRational(choice.GetCount() - 1);

@@ -99,13 +99,11 @@ AreaPixels PlaceInScanner(const Driver& driver, const AreaPixels& area, int marg
 // Without a fixed size, as much as the sensor sees
 PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
     if (TagAutoSize == 1) {
-        constexpr int SensorDots = 7200;
-        const InquiryInfo scanner = Inquiry(false);
-        const Rational width(SensorDots, scanner.GetBasicX()), length(scanner.WindowLength, scanner.GetBasicY());
+        PaperSizeInfo field = SDK_DRIVERC::GetPaperSize(asFed);
         const bool turnedByText =
             RecognizeDirection != 0 && m_DirectionResult.bDetected && m_DirectionResult.lAngle % 180 == 90;
-        const bool turned = (turnedByText || IsSideways(DataOrientation)) != IsPageRotationOn();
-        return turned ? PaperSizeInfo{length, width, width, length} : PaperSizeInfo{width, length, width, length};
+        if (turnedByText || IsSideways(DataOrientation)) std::swap(field.OutWidth, field.OutLength);
+        return field;
     }
     const PageDimensions page = PageSize.GetPageDimensions();
     const int turn = asFed ? 1 : int(TotalOrientation);

@@ -21,10 +21,13 @@ struct HostCall : HostParameters {
 
     void SetId(int id) { parameter1 = int((unsigned(parameter1) & 0xFFFF0000u) | unsigned(id)); }
     int& Answer() const { return *static_cast<int*>(WritableAt(parameter2, sizeof(int))); }
-    Then Finish(int answer) const { return Answer() = answer, Then::Finished; }
+    Then Finish(int answer) const {
+        Answer() = answer;
+        return Then::Finished;
+    }
 };
 
-// Errors that a step may have without any harm to the message
+// For a step whose errors do the message no harm
 template <class Step> void IgnoringErrors(Step step) {
     try {
         step();
@@ -59,8 +62,8 @@ constexpr int TakeHostsId[] = {PixDrv::SetRational,        PixDrv::SetLength,   
                                PixDrv::GetChoiceFlags};
 
 Then TranslateId(HostCall& call) {
-    const bool refusesOwnId = std::ranges::binary_search(TakeHostsId, call.message);
-    if (!refusesOwnId && !std::ranges::binary_search(TakeEitherId, call.message)) return Then::Framework;
+    const bool refusesOwnId = std::ranges::count(TakeHostsId, call.message) != 0;
+    if (!refusesOwnId && std::ranges::count(TakeEitherId, call.message) == 0) return Then::Framework;
     for (const TagAlias& alias : TagAliases) {
         if (call.Id() == alias.hostId) {
             WriteDriverLogF("Tag %#04x is converted to %#04x", alias.hostId, alias.id);
@@ -129,10 +132,9 @@ void CloseScanPanel(Driver& driver) {
 bool HasPanelOfTwain(const Driver& driver) { return driver.IsTwainHost() || driver.m_HostAppInfo.bPanelAsTwain; }
 
 Then AskForPaper(HostCall& call) {
-    constexpr int NoPage = 1;
     constexpr unsigned PanelStays = 1000; // between two stacks
     Driver& driver = call.driver;
-    if (driver.m_HostAppInfo.bPageNeedsDialog && !IsWindow(driver.m_hDialog)) return call.Finish(NoPage);
+    if (driver.m_HostAppInfo.bPageNeedsDialog && !IsWindow(driver.m_hDialog)) return call.Finish(PixDrv::NoStackPage);
     if (HasPanelOfTwain(driver) && !driver.m_bScanning && driver.m_lBatchStartTime == 0 &&
         GetTickCount() - driver.m_dwStackEndTick > PanelStays)
         CloseScanPanel(driver);
@@ -389,10 +391,9 @@ void AfterData(HostCall& call, int code) {
 }
 
 void AfterPaperQuestion(HostCall& call, int code) {
-    constexpr int NoPage = 1;
     Driver& driver = call.driver;
     driver.CreateScanPanel();
-    const bool noPage = code == 0 && call.Answer() == NoPage;
+    const bool noPage = code == 0 && call.Answer() == PixDrv::NoStackPage;
     if (code == 0 && !noPage) return;
     driver.m_lBatchStartTime = 0;
     driver.m_dwStackEndTick = 0;

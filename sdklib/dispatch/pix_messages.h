@@ -33,4 +33,6 @@ enum : int {
     BarDataReady = 0x631, GetCounterTags = 0x656, SetCounterTags = 0x657
 };
 // clang-format on
+
+enum PaperAnswer : int { Unknown, NoStackPage, StackPage }; // to PageLoaded
 } // namespace PixDrv

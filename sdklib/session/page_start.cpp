@@ -2,6 +2,7 @@
 #include "KorClassLib/scoped_value.h"
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
+#include "sdklib/dispatch/pix_messages.h"
 #include "sdklib/driver_base.h"
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
@@ -94,7 +95,7 @@ void SDKDriverBaseC::FreeTagScanCopies() {
 }
 
 int SDKDriverBaseC::PageLoaded(int question) {
-    enum Answer : int { Unknown, NoStackPage, StackPage };
+    using enum PixDrv::PaperAnswer;
     for (;;) {
         const int feeder = TagGetLong(TagId::Feeder);
         if (!(question & feeder & FeederBit::Feeder)) {
