@@ -3,6 +3,7 @@
 #include "driver/FilterProcess/barcode/barcode_thread.h"
 #include "driver/host_side/help.h"
 #include "driver/host_side/maintenance.h"
+#include "driver/log/delete_trace.h"
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/sdk_driver.h"
@@ -226,8 +227,12 @@ void SDK_DRIVERC::EndScanAhead() {
     if (!m_hScanThread) return;
     WriteDriverLogF("ScanAheadPages=%d, m_iDefScanAheadPages=%d", int(ScanAheadPages), m_lScanAheadWindows);
     WriteDriverLog("WaitForSingleObject(g_hScanThread)");
+    if (m_hCustomFilterThread) WriteDriverLog("WaitForSingleObject(m_hFilterThread)");
     ScanAheadClearInternal();
 }
+
+// Behind a step that waits for somebody: the log of a host that hangs at its end tells in which.
+static void MarkProgress(int line) { WriteDriverLogF("EndDriver(%d) : ", line); }
 
 void SDK_DRIVERC::EndDriver() {
     WriteDriverLog("EndDriver Start");
@@ -236,10 +241,12 @@ void SDK_DRIVERC::EndDriver() {
     m_bScanCancel = true;
     m_Device.CancelCommand();
     EndScanAhead();
+    MarkProgress(__LINE__);
     if (m_pKorPanel) m_pKorPanel->LockNotificationMessage();
     StopDriverTimer();
     m_OpenDialogs.SendToAll(WM_COMMAND, IDCANCEL, 0);
     CloseHelp(*this);
+    MarkProgress(__LINE__);
     ReleaseBusyMutexes();
     if (isis::GetLanguage() != m_lSavedLanguage) isis::SetLanguage(int(m_lSavedLanguage));
     if (m_bDeviceInitialized && m_bDriverStarted) {
@@ -250,13 +257,15 @@ void SDK_DRIVERC::EndDriver() {
         }
     }
     SDKDriverBaseC::EndDriver();
+    MarkProgress(__LINE__);
     DestroyScanPanel();
-    WriteDriverLogF("EndDriver(%d) : delete m_pKorPanel 0x%08zx", __LINE__,
-                    reinterpret_cast<uintptr_t>(m_pKorPanel.get()));
+    TraceDelete("EndDriver", "m_pKorPanel", m_pKorPanel.get());
     m_pKorPanel.reset();
     m_pBarcodeThread.reset();
+    MarkProgress(__LINE__);
     FreeBarcodeLibrary();
     ClearPageBuffers(BothSidesOfSheet);
+    TraceDelete("EndDriver", "m_lpregGeneral", m_lpregGeneral.get());
     m_lpregGeneral.reset();
     m_AsciiTagList.Clear();
     m_bEnding = false;

@@ -26,22 +26,35 @@ constexpr AddonField AddonFields[] = {{"lScannerOffsetX", &A::lScannerOffsetX},
 void LogField(const char* record, const char* name, int value) {
     WriteDriverLogF("%s->%s = %d (0x%08x)", record, name, value, static_cast<unsigned>(value));
 }
+// The fields that are no plain numbers stand between those that are. No page carries an OCR text, and the scanner
+// applies shading and gamma itself: these three are always 0.
 void DumpForwardTags(const ForwardTags& tags) {
-    for (const ForwardedField& field : GetForwardedFields()) LogField("lpForwardTags", field.name, tags.*field.from);
-    LogField("lpForwardTags", "lScannerState", int(tags.lScannerState));
-    LogField("lpForwardTags", "lScannerState2", int(tags.lScannerState2));
+    const auto log = [](const char* name, int value) { LogField("lpForwardTags", name, value); };
     const auto logRatio = [](const char* name, const Rational& ratio) {
         WriteDriverLogF("lpForwardTags->%s = %d/%d", name, int(ratio.num), int(ratio.den));
     };
-    logRatio("ratImageWidthPercentage", tags.ratImageWidthPercentage);
-    logRatio("ratImageLengthPercentage", tags.ratImageLengthPercentage);
+    for (const ForwardedField& field : GetForwardedFields()) {
+        log(field.name, tags.*field.from);
+        if (field.from == &ForwardTags::lSamplesPerPixel) {
+            log("lDetectBarcodeInfo", int(reinterpret_cast<intptr_t>(tags.lDetectBarcodeInfo.get())));
+            log("lOcrStrPointer", 0);
+        } else if (field.from == &ForwardTags::lImaneNegaPosiPolarity) {
+            log("lScannerState", int(tags.lScannerState));
+            log("lScannerState2", int(tags.lScannerState2));
+        } else if (field.from == &ForwardTags::lColorEnhance) {
+            log("lFrontBackShadingPointer", 0);
+            log("lGammaDataPointer", 0);
+        } else if (field.from == &ForwardTags::lAddScaleLength) {
+            logRatio("ratImageWidthPercentage", tags.ratImageWidthPercentage);
+            logRatio("ratImageLengthPercentage", tags.ratImageLengthPercentage);
+        }
+    }
 }
 void DumpAddonInfo(const ADDONINFO& info) {
     for (const auto& [name, value] : AddonFields) LogField("lpAddonParam", name, info.*value);
     LogField("lpAddonParam", "bEndorserSmallFont", info.bEndorserSmallFont);
     WriteDriverLogF("lpAddonParam->stAddString = %s", info.stAddString);
 }
-} // namespace
 
 const char* GetQueueName(const SDK_DRIVERC& driver, const SDKQueueC& queue) {
     const struct {
@@ -67,11 +80,9 @@ std::string DescribeMessage(SDK_DRIVERC& driver, const SDKMsgC* message) {
     case SDK_MSG_SCAN_DONE: return "SDKMsgScanDoneC";
     case SDK_MSG_BARDATAREADY: return "SDKMsgBardataReadyC";
     case SDK_MSG_NEXTPAGE: return "SDKMsgNextPageC";
-    case SDK_MSG_DATA: {
-        const auto* const data = static_cast<const SDKMsgDataC*>(message);
-        return FormatText("SDKMsgDataC(Size = %u)", static_cast<unsigned>(data->GetSize())) +
-               (data->GetSize() ? " : " + HexExcerpt(data->GetData(), 20, 10) : "");
-    }
+    case SDK_MSG_DATA:
+        return FormatText("SDKMsgDataC(Size = %u)",
+                          static_cast<unsigned>(static_cast<const SDKMsgDataC*>(message)->GetSize()));
     case SDK_MSG_ERROR: {
         const int code = static_cast<const SDKMsgErrorC*>(message)->m_nCode;
         return FormatText("SDKMsgErrorC(%s(%d))", driver.m_PanelLog.GetErrorName(code).c_str(), code);
@@ -96,12 +107,39 @@ std::string DescribeMessage(SDK_DRIVERC& driver, const SDKMsgC* message) {
     }
 }
 
-void DumpCarriedRecord(const SDKMsgC& message) {
-    if (const auto* const tags = dynamic_cast<const SDKMsgTagRecordC<ForwardTags>*>(&message); tags && tags->m_pRecord)
+// Data show their first and last bytes in the line; a page's description or imprint follows it, a line each field.
+void LogWithContents(std::string line, const SDKMsgC* message) {
+    constexpr size_t MostBytes = 20, FirstBytes = 10;
+    if (message && message->GetMsgType() == SDK_MSG_DATA) {
+        const ConstBytes data = static_cast<const SDKMsgDataC*>(message)->GetData();
+        if (!data.empty()) line += " : " + HexExcerpt(data, MostBytes, FirstBytes);
+    }
+    WriteDriverLog(line);
+    if (const auto* const tags = dynamic_cast<const SDKMsgTagRecordC<ForwardTags>*>(message); tags && tags->m_pRecord)
         DumpForwardTags(*tags->m_pRecord);
-    if (const auto* const info = dynamic_cast<const SDKMsgTagRecordC<ADDONINFO>*>(&message); info && info->m_pRecord)
+    if (const auto* const info = dynamic_cast<const SDKMsgTagRecordC<ADDONINFO>*>(message); info && info->m_pRecord)
         DumpAddonInfo(*info->m_pRecord);
 }
+} // namespace
+
+void LogPutBuffer(SDK_DRIVERC& driver, const SDKQueueC& queue, const SDKMsgC* message) {
+    if (&queue == &driver.m_qExtra) {
+        const SDKFlowQueueC::Load load = driver.m_qExtra.GetLoad();
+        WriteDriverLogF("m_qExtra.m_maxBytes: m_dwCount=%u, m_dwMaxCount=%u", load.bytes, load.limit);
+    }
+    LogWithContents(
+        FormatText("%sPutBuffer(new %s)", GetQueueName(driver, queue), DescribeMessage(driver, message).c_str()),
+        message);
+}
+
+// The driver's threads always wait without end, and yield to nobody.
+void LogGetBuffer(SDK_DRIVERC& driver, const SDKQueueC& queue, const SDKMsgC* message) {
+    const std::string call = FormatText("%sGetBuffer(%d, %08x, %08x) return ", GetQueueName(driver, queue),
+                                        SDKQueueC::Forever, 0, FilterLog);
+    LogWithContents(call + DescribeMessage(driver, message), message);
+}
+
+// ---- The record that the image steps read ----
 
 namespace {
 std::string FieldText(int number) { return std::to_string(number); }

@@ -6,14 +6,7 @@
 #include <algorithm>
 
 void SDK_DRIVERC::PutBuffer(SDKQueueC& queue, MsgPtr message) {
-    if (IsDriverLogOn()) {
-        if (&queue == &m_qExtra) {
-            const SDKFlowQueueC::Load load = m_qExtra.GetLoad();
-            WriteDriverLogF("m_qExtra.m_maxBytes: m_dwCount=%u, m_dwMaxCount=%u", load.bytes, load.limit);
-        }
-        WriteDriverLog(GetQueueName(*this, queue) + ("PutBuffer(new " + DescribeMessage(*this, message.get())) + ")");
-        DumpCarriedRecord(*message);
-    }
+    if (IsDriverLogOn()) LogPutBuffer(*this, queue, message.get());
     if (&queue == &m_qScan && (m_bEnding || queue.IsClosed())) { // nobody would read it
         WriteDriverLog(m_bEnding ? "Driver is terminated.  Abort scan thread."
                                  : "Filter thread is terminated unexpectedly.  Abort scan thread.");
@@ -25,10 +18,7 @@ void SDK_DRIVERC::PutBuffer(SDKQueueC& queue, MsgPtr message) {
 
 MsgPtr SDK_DRIVERC::GetBuffer(SDKQueueC& queue) {
     MsgPtr message = queue.GetBuffer();
-    if (IsDriverLogOn()) {
-        WriteDriverLog(GetQueueName(*this, queue) + ("GetBuffer return " + DescribeMessage(*this, message.get())));
-        if (message) DumpCarriedRecord(*message);
-    }
+    if (IsDriverLogOn()) LogGetBuffer(*this, queue, message.get());
     return message;
 }
 

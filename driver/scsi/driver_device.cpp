@@ -28,15 +28,19 @@ bool DriverDevice::MatchSTI(const std::string& deviceName) {
     WriteDriverLogF("MatchSTI(\"%s\")", deviceName.c_str());
     const SDK_DRIVERC& driver = GetDriver();
     const std::span<const DeviceListEntry> devices = driver.GetDeviceList();
+    if (devices.empty()) {
+        WriteDriverLog("MatchSTI return 0 because lpDeviceList is NULL");
+        return false;
+    }
+    const int usb = ReadSetscanNumber(driver, "StiUsb", ReadSetscanNumber(driver, "Sti", 1));
+    const int scsi = ReadSetscanNumber(driver, "StiScsi", 0);
+    WriteDriverLogF("bStiScsiEnabled=%d, bStiUsbEnabled=%d", scsi != 0, usb != 0);
     const auto device = std::ranges::find_if(
         devices, [&](const DeviceListEntry& each) { return lstrcmpiA(each.name, deviceName.c_str()) == 0; });
     if (device == devices.end()) {
         WriteDriverLog("MatchSTI return 0 because not found");
         return false;
     }
-    const int usb = ReadSetscanNumber(driver, "StiUsb", ReadSetscanNumber(driver, "Sti", 1));
-    const int scsi = ReadSetscanNumber(driver, "StiScsi", 0);
-    WriteDriverLogF("bStiScsiEnabled=%d, bStiUsbEnabled=%d", scsi != 0, usb != 0);
     const bool isAllowed = (device->bus == DeviceListEntry::Usb ? usb : scsi) != 0;
     WriteDriverLogF("MatchSTI return %d", isAllowed);
     if (isAllowed) m_lStiModel = device->model;

@@ -1,5 +1,6 @@
 // Custom gamma: all curves in the dialog of the maker's library, or one table from a file
 #include "driver/host_side/help.h"
+#include "driver/log/delete_trace.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/dialogs/driver_dialog.h"
@@ -99,16 +100,13 @@ void Curves::Add(const GammaChannel& channel, std::string name) {
 }
 
 Curves::~Curves() {
-    const auto trace = [](int line, const char* name, const void* block) {
-        WriteDriverLogF("Gamma(%d) : delete %s 0x%08zx", line, name, reinterpret_cast<uintptr_t>(block));
-    };
-    for (const int* table : m_TablePointers) trace(__LINE__, "info.lplpGamma[i]", table);
-    trace(__LINE__, "info.lplpGamma", m_TablePointers.data());
-    trace(__LINE__, "info.lplpCurveName", m_NamePointers.data());
-    trace(__LINE__, "info.lpfGammaParameter", m_Factors.data());
-    trace(__LINE__, "info.lpnGammaMode", m_Modes.data());
-    trace(__LINE__, "info.lpGammaColor", m_Colours.data());
-    trace(__LINE__, "pCurveName", m_Names.data());
+    for (const int* table : m_TablePointers) TraceDelete("Gamma", "info.lplpGamma[i]", table);
+    TraceDelete("Gamma", "info.lplpGamma", m_TablePointers.data());
+    TraceDelete("Gamma", "info.lplpCurveName", m_NamePointers.data());
+    TraceDelete("Gamma", "info.lpfGammaParameter", m_Factors.data());
+    TraceDelete("Gamma", "info.lpnGammaMode", m_Modes.data());
+    TraceDelete("Gamma", "info.lpGammaColor", m_Colours.data());
+    TraceDelete("Gamma", "pCurveName", m_Names.data());
 }
 
 GammaDialogInfo Curves::Describe(const GammaDialogCommon& common) {
