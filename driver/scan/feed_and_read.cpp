@@ -165,8 +165,14 @@ void SDK_DRIVERC::ScanConditionSetup() {
 void SDK_DRIVERC::SendUserGamma() {
     if (!m_bHardwareHasUserGamma) return;
     const bool back = m_bBothSides || ReverseScanType != 0, front = m_bBothSides || !back;
-    for (const GammaChannel& channel : GammaChannel::All())
-        if (channel.code & GammaChannel::Back ? back : front) SendGammaData((this->*channel.table).GetTagId());
+    const auto send = [this](bool isScanned, std::initializer_list<LongTag*> tables) {
+        if (!isScanned) return;
+        for (LongTag* table : tables) SendGammaData(table->GetTagId()); // one that fails does not stop the others
+    };
+    send(front, {&GammaGrayFront});
+    send(back, {&GammaGrayBack});
+    send(front, {&GammaRedFront, &GammaGreenFront, &GammaBlueFront});
+    send(back, {&GammaRedBack, &GammaGreenBack, &GammaBlueBack});
 }
 
 void SDK_DRIVERC::PageProcessingSet(bool bothSides, bool front) {

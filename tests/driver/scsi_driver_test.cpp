@@ -155,6 +155,23 @@ TEST_F(ScsiDriver, SendsGammaTables) {
     EXPECT_EQ(driver.SendGammaData(1388), -4501);
 }
 
+TEST_F(ScsiDriver, AScanGetsTheGammaTablesOfItsSides) {
+    const std::pair<bool, std::vector<int>> rows[] = {{false, {0xC2, 0xD0, 0xC8, 0xC4}},
+                                                      {true, {0x82, 0xC2, 0x90, 0x88, 0x84, 0xD0, 0xC8, 0xC4}}};
+    driver.Gamma = 1;
+    driver.ReverseScanType = 1;
+    for (const auto& [bothSides, expected] : rows) {
+        driver.m_bBothSides = bothSides;
+        scanner.ForgetCommands();
+        scanner.SetFault({"GAMMA W", platform::NotReady}); // of the first one only
+        ThrownCode([&] { driver.PageProcessingSet(bothSides, false); });
+        std::vector<int> tables;
+        for (const platform::CommandRecord& command : scanner.Commands())
+            if (command.name == "GAMMA W") tables.push_back(command.cdb[4]);
+        EXPECT_EQ(tables, expected);
+    }
+}
+
 TEST_F(ScsiDriver, CommonCommandsComeFromTheSettings) {
     driver.XResolution = 200;
     ThrownCode([&] { driver.SDK_DRIVERC::ModeSelect(); }); // this family knows only its own unit
