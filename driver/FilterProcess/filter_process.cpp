@@ -2,6 +2,7 @@
 #include "driver/FilterProcess/barcode/barcode_step.h"
 #include "driver/FilterProcess/debug_images.h"
 #include "driver/FilterProcess/pipeline.h"
+#include "driver/log/delete_trace.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 
@@ -20,14 +21,13 @@ FilterProcessScope::FilterProcessScope(Driver& driver, FilterParameter& paramete
 
 FilterProcessScope::~FilterProcessScope() {
     static constexpr std::pair<const char*, std::unique_ptr<CFilter> FilterContext::*> Slots[] = {
-        {"m_cfBin", &FilterContext::m_cfBin},
-        {"m_cfBinFilter", &FilterContext::m_cfBinFilter},
-        {"m_cfMedian", &FilterContext::m_cfMedian},
-        {"m_cfAddon", &FilterContext::m_cfAddon}};
+        {"m_cfBin[nFilterIndex]", &FilterContext::m_cfBin},
+        {"m_cfBinFilter[nFilterIndex]", &FilterContext::m_cfBinFilter},
+        {"m_cfMedian[nFilterIndex]", &FilterContext::m_cfMedian},
+        {"m_cfAddon[nFilterIndex]", &FilterContext::m_cfAddon}};
     for (const auto& [name, slot] : Slots)
         if (const std::unique_ptr<CFilter> filter = std::move(m_Context.*slot))
-            WriteDriverLogF("FilterProcess(%d) : delete %s[nFilterIndex] 0x%08zx", __LINE__, name,
-                            reinterpret_cast<uintptr_t>(filter.get()));
+            TraceDelete("FilterProcess", name, filter.get());
     WriteDriverLogF("EndFilterProcess");
 }
 

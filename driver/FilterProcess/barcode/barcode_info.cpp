@@ -1,16 +1,14 @@
 #include "driver/FilterProcess/barcode/barcode_info.h"
+#include "driver/log/delete_trace.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "KorClassLib/millimetres.h"
 #include <algorithm>
 
 DETECT_BARCODE_INFO::~DETECT_BARCODE_INFO() {
-    if (lpBarTypeInfo) {
-        WriteDriverLogF("TagBarcode(745) : delete [] lpInfo->lpBarTypeInfo 0x%08zx",
-                        reinterpret_cast<intptr_t>(lpBarTypeInfo));
-        delete[] lpBarTypeInfo;
-    }
-    WriteDriverLogF("TagBarcode(746) : delete lpInfo 0x%08zx", reinterpret_cast<intptr_t>(this));
+    TraceDelete("TagBarcode", "[] lpInfo->lpBarTypeInfo", lpBarTypeInfo);
+    delete[] lpBarTypeInfo;
+    TraceDelete("TagBarcode", "lpInfo", this);
 }
 
 bool IsLibraryBarType(int code) {
