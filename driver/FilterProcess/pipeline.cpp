@@ -1,4 +1,5 @@
 #include "driver/FilterProcess/pipeline.h"
+#include "driver/FilterProcess/image_helpers.h"
 #include "driver/FilterProcess/steps/steps.h"
 #include "driver/log/driver_log.h"
 #include "KorClassLib/large_buffer.h"
@@ -70,13 +71,6 @@ void DescribeImage(CImageInfo& image, const FilterParameter& parameter) {
     image.SetPolarity(parameter.Photo == 0);
 }
 
-ImagePtr NewInputImage(int lines, const FilterParameter& parameter) {
-    auto image = std::make_unique<CImageInfo>(WidthOfLines(parameter), parameter.GetInputLineSync(), lines,
-                                              parameter.BitsPerSample, parameter.TrueSamplesPerPixel, 0);
-    DescribeImage(*image, parameter);
-    return image;
-}
-
 uintptr_t Address(const FilterParameter& parameter) { return reinterpret_cast<uintptr_t>(&parameter); }
 } // namespace
 
@@ -86,9 +80,8 @@ ImagePtr CreateImageInfoFromMessage(SDKMsgDataC& data, const FilterParameter& pa
     if (lines == 0) return nullptr;
     // The steps want grey and colour with black as 0, which is how the scanner sent them.
     const bool isAsScanned = parameter.BitsPerSample == 8 && parameter.Photo == 0 && data.CancelComplement();
-    auto image = std::make_unique<CImageInfo>(
-        CImageInfo::OnBufferEx(WidthOfLines(parameter), line, lines, parameter.BitsPerSample,
-                               parameter.TrueSamplesPerPixel, 0, data.Detach(), static_cast<unsigned>(line * lines)));
+    ImagePtr image = CreateImageInfoOnMessage(data, WidthOfLines(parameter), line, lines, parameter.BitsPerSample,
+                                              parameter.TrueSamplesPerPixel);
     DescribeImage(*image, parameter);
     if (isAsScanned) image->SetPolarity(false);
     return image;
@@ -97,14 +90,16 @@ ImagePtr CreateImageInfoFromMessage(SDKMsgDataC& data, const FilterParameter& pa
 ImagePtr CreateImageInfoFromBuffer(CLargeBuffer& page, const FilterParameter& parameter) {
     const int line = parameter.GetInputLineSync();
     if (line <= 0) ThrowError(PixError::Software);
-    ImagePtr image = NewInputImage(int(page.GetSize()) / line, parameter);
-    page.SetPointer(0);
-    page.Read(image->GetBuffer(), image->GetSize());
+    ImagePtr image = ReadImageFromLargeBuffer(page, WidthOfLines(parameter), line, int(page.GetSize()) / line,
+                                              parameter.BitsPerSample, parameter.TrueSamplesPerPixel);
+    DescribeImage(*image, parameter);
     return image;
 }
 
 ImagePtr CreateWhiteLines(int lines, const FilterParameter& parameter) {
-    ImagePtr white = NewInputImage(lines, parameter);
+    auto white = std::make_unique<CImageInfo>(WidthOfLines(parameter), parameter.GetInputLineSync(), lines,
+                                              parameter.BitsPerSample, parameter.TrueSamplesPerPixel, 0);
+    DescribeImage(*white, parameter);
     if (!white->IsWhiteZero()) white->Invert();
     return white;
 }

@@ -2,6 +2,7 @@
 #include "driver/scan/batch_separation.h"
 #include "driver/FilterProcess/debug_images.h"
 #include "driver/FilterProcess/detect/patch_code.h"
+#include "driver/FilterProcess/image_helpers.h"
 #include "driver/FilterProcess/steps/jpeg_page.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
@@ -17,7 +18,7 @@ enum Mode : int { NoStopNoEject = 1, NoStopEject, StopNoEject, StopEject, NoStop
 bool KeepsSheet(int mode) { return mode == NoStopNoEject || mode == StopNoEject; }
 
 DataMsgPtr Zeros(size_t bytes) {
-    auto data = std::make_unique<SDKMsgDataC>(bytes);
+    DataMsgPtr data = CreateSDKMsgDataC(bytes);
     std::ranges::fill(data->GetData(), static_cast<unsigned char>(0));
     return data;
 }

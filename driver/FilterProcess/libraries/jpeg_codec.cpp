@@ -1,4 +1,5 @@
 #include "driver/FilterProcess/libraries/jpeg_codec.h"
+#include "driver/FilterProcess/image_helpers.h"
 #include "KorClassLib/throw_error.h"
 
 DataMsgPtr CJpegCodec::Run(ConstBytes stream) {
@@ -7,7 +8,7 @@ DataMsgPtr CJpegCodec::Run(ConstBytes stream) {
     m_pCodec->Run(stream.data(), unsigned(stream.size()));
     if (m_nError != 0) ThrowError(m_nError);
     if (m_Output.GetSize() == 0) ThrowError(PixError::NoMemory);
-    auto output = std::make_unique<SDKMsgDataC>(m_Output.GetSize());
+    DataMsgPtr output = CreateSDKMsgDataC(m_Output.GetSize());
     m_Output.SetPointer(0);
     m_Output.Read(output->GetData().data(), m_Output.GetSize());
     return output;

@@ -1,6 +1,7 @@
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/FilterProcess/debug_images.h"
 #include "driver/FilterProcess/filter_process.h"
+#include "driver/FilterProcess/image_helpers.h"
 #include "driver/FilterProcess/jpeg_markers.h"
 #include "driver/FilterProcess/steps/page_size.h"
 #include "driver/log/driver_log.h"
@@ -87,10 +88,7 @@ void CutToSheet(Driver& d, const SheetImage& sheet, const ImageRequest& form, CP
         WriteJpegSize(page, sheet);
     } else {
         const int lines = FitLines(d, sheet, int(page.GetSize() / sheet.lineBytes), form.lYResolution);
-        page.pPage = std::make_unique<CImageInfo>(sheet.width, sheet.lineBytes, lines, form.lBps, form.lSpp, 0);
-        page.SetPointer(0);
-        page.Read(page.pPage->GetBuffer(), page.pPage->GetSize());
-        page.pPage->SetPolarity(page.pPage->GetBitsPerPixel() == 1);
+        page.pPage = ReadImageFromLargeBuffer(page, sheet.width, sheet.lineBytes, lines, form.lBps, form.lSpp);
         page.pPage->SetResolution(form.lXResolution, form.lYResolution);
         page.bImageFilterDone = page.bProcessAgain = true;
         SaveDebugImage(*page.pPage, "sizedetect");

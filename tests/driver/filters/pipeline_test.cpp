@@ -1,6 +1,7 @@
 // What all steps rest on: the page's requests, the libraries, the two pipelines and the thread that runs them
 #include "driver/FilterProcess/filter_messages.h"
 #include "driver/FilterProcess/filter_process.h"
+#include "driver/FilterProcess/image_helpers.h"
 #include "driver/FilterProcess/libraries/korip_filters.h"
 #include "driver/FilterProcess/pipeline.h"
 #include "driver/tag_ids.h"
@@ -67,6 +68,32 @@ TEST(FilterLibrary, ErrorsOfACallAreThrownIfTheLibraryTellsThem) {
     EXPECT_EQ(ThrownCode(smoothBits), PixError::NoMemory);
     platform::RemoveExport(korip::FileName, korip::IpGetLastError.name);
     EXPECT_EQ(ThrownCode(smoothBits), 0);
+}
+
+TEST(Pipeline, RawBytesAreCopiedIntoLinesOfAnyLength) {
+    platform::Reset();
+    constexpr unsigned char Data[] = {1, 2, 3, 4, 5, 6};
+    const struct {
+        int sync, height, samples, order;
+        std::vector<int> bytes; // none: refused
+    } cases[] = {{3, 2, 1, 0, {1, 2, 3, 4, 5, 6}},
+                 {4, 2, 1, 0, {1, 2, 3, 0, 4, 5, 6, 0}},
+                 {1, 1, 3, 1, {1, 3, 5}},
+                 {1, 0, 3, 1, {1, 2, 3, 4, 5, 6}},
+                 {0, 1, 3, 1, {1, 2, 3, 4, 5, 6}},
+                 {3, 0, 3, 1, {}}, // not one line
+                 {0, 0, 1, 1, {}},
+                 {3, 0, 1, 0, {}}}; // with a box
+    for (const auto& [sync, height, samples, order, bytes] : cases) {
+        std::vector<int> copied;
+        const int code = ThrownCode([&] {
+            const ImagePtr image = CreateImageInfo(Data, 1, sync, height, 8, samples, order);
+            copied.assign(image->GetBuffer(), image->GetBuffer() + image->GetSize());
+        });
+        EXPECT_EQ(code, bytes.empty() ? PixError::Software : 0) << sync << " x " << height;
+        EXPECT_EQ(copied, bytes);
+    }
+    EXPECT_EQ(platform::Boxes().size(), 1U);
 }
 
 TEST(Pipeline, NoImageClaimsMorePixelsThanItsLinesHold) {
