@@ -143,7 +143,7 @@ void SDK_DRIVERC::SendImageParameter(const FilterParameter& parameter) {
     send(TagId::ImageLength, parameter.GetFinalLength());
 }
 
-static void Send(Driver& driver, DataMsgPtr data) {
+void SendData(Driver& driver, DataMsgPtr data) {
     if (driver.m_bEnding) ThrowError(PixError::Software);
     driver.PutBuffer(driver.m_qExtra, std::move(data));
 }
@@ -153,7 +153,7 @@ static void SendInPortions(Driver& driver, ConstBytes bytes, size_t largest) {
         auto portion = std::make_unique<SDKMsgDataC>(std::min(bytes.size(), largest));
         std::memcpy(portion->GetData().data(), bytes.data(), portion->GetSize());
         bytes = bytes.subspan(portion->GetSize());
-        Send(driver, std::move(portion));
+        SendData(driver, std::move(portion));
     }
 }
 
@@ -171,6 +171,6 @@ void SDK_DRIVERC::SendImageData1M(ImagePtr image, const FilterParameter& paramet
     const size_t size = image->GetSize();
     if (size <= Largest)
         if (BlockMemory pixels = image->DetachBuffer())
-            return Send(*this, std::make_unique<SDKMsgDataC>(std::move(pixels), size));
+            return SendData(*this, std::make_unique<SDKMsgDataC>(std::move(pixels), size));
     SendInPortions(*this, {image->GetBuffer(), size}, Largest);
 }

@@ -6,6 +6,7 @@
 class SDK_DRIVERC;
 
 // The bytes as they are, into m_qExtra; PixError::Software while the driver ends
+void SendData(SDK_DRIVERC& driver, DataMsgPtr data); // in one piece
 void SendImageData8K(SDK_DRIVERC& driver, const CImageInfo& image);
 void SendImageData64K(SDK_DRIVERC& driver, const SDKMsgDataC& data);
 

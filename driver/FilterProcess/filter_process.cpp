@@ -4,11 +4,18 @@
 #include "driver/FilterProcess/pipeline.h"
 #include "driver/log/delete_trace.h"
 #include "driver/log/driver_log.h"
+#include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
 
+namespace {
+enum FilterIndex { OfFilterThread, OfOtherThreads };
+FilterIndex GetFilterIndex(unsigned filterThreadId) {
+    return GetCurrentThreadId() == filterThreadId ? OfFilterThread : OfOtherThreads;
+}
+} // namespace
+
 FilterProcessScope::FilterProcessScope(Driver& driver, FilterParameter& parameter) {
-    const bool isFilterThread = GetCurrentThreadId() == driver.m_dwFilterThreadId;
-    parameter.FilterIndex = isFilterThread ? 0 : 1;
+    parameter.FilterIndex = GetFilterIndex(driver.m_dwFilterThreadId);
     WriteDriverLogF("BeginFilterProcess(pTIP=0x%08zx)", reinterpret_cast<uintptr_t>(&parameter));
     WriteDriverLogF("  Width=%d  Length=%d  XRes=%d", parameter.Width, parameter.Length, parameter.XRes.IntegerPart());
     WriteDriverLogF("  nFilterIndex=%d", parameter.FilterIndex);
@@ -16,7 +23,7 @@ FilterProcessScope::FilterProcessScope(Driver& driver, FilterParameter& paramete
     m_Context.pGeneral = driver.m_lpregGeneral.get();
     m_Context.moduleName = driver.GetModuleBaseName();
     m_Context.preDetectThresholds = driver.GetPreDetectThresholds();
-    if (isFilterThread) m_Context.readBarcodes = std::bind_front(FLTBarcode, std::ref(driver));
+    if (parameter.FilterIndex == OfFilterThread) m_Context.readBarcodes = std::bind_front(FLTBarcode, std::ref(driver));
 }
 
 FilterProcessScope::~FilterProcessScope() {
@@ -33,13 +40,8 @@ FilterProcessScope::~FilterProcessScope() {
 
 // The buffer keeps the image as the steps got it, for those who work on it again.
 static void StoreUnfiltered(CPageImageBuffer& page, const CImageInfo& image) {
-    try {
-        page.SetPointer(0);
-        page.Write(image.GetBuffer(), image.GetSize(), true);
-    } catch (int code) {
-        WriteDriverLogF("lpScanDataPointer->Write throw %d (LastError = %u)", code, GetLastError());
-        throw;
-    }
+    page.SetPointer(0);
+    WriteToPage(page, "lpScanDataPointer->Write", {image.GetBuffer(), image.GetSize()}, true);
     page.lLineBytes = image.GetLineBytes();
 }
 

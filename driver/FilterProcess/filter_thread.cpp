@@ -18,9 +18,20 @@ bool IsPrivate(const SDKMsgC& message) {
            dynamic_cast<const SDKMsgTagRecordC<ADDONINFO>*>(&message);
 }
 
+void FlushExtInfoQueue(Driver& driver) {
+    WriteDriverLogF("FlushExtInfoQueue");
+    driver.m_qExtInfo.Clear();
+}
+
+void ThreadProcessInitialize(Driver& driver, FilterParameter& parameter) {
+    WriteDriverLog("ThreadProcessInitialize");
+    parameter.Clear();
+    FlushExtInfoQueue(driver);
+}
+
 class PageFilter {
 public:
-    explicit PageFilter(Driver& driver) : m_Driver(driver) {}
+    explicit PageFilter(Driver& driver) : m_Driver(driver) { ThreadProcessInitialize(m_Driver, m_Parameter); }
     bool Handle(MsgPtr message); // false: the scan has ended
 
 private:
@@ -61,13 +72,10 @@ void PageFilter::EndWindow() {
 
 void PageFilter::NextPage() {
     EndWindow();
-    m_Parameter.Clear();
-    WriteDriverLog("ThreadProcessInitialize");
     m_Blocks.RemoveAll();
     while (m_Jpeg.GetBufferData()) {
     }
-    WriteDriverLog("FlushExtInfoQueue");
-    m_Driver.m_qExtInfo.Clear();
+    ThreadProcessInitialize(m_Driver, m_Parameter);
     m_bMarked = m_bWindowStarted = m_bPageStarted = m_bWholePage = false;
 }
 
@@ -158,9 +166,7 @@ void PageFilter::FinishPage() {
 void PageFilter::FinishJpegPage() {
     DataMsgPtr stream = m_Jpeg.IsEmpty() ? nullptr : JpegDataToImage(m_Jpeg, m_Parameter, Context());
     m_Driver.SendImageParameter(m_Parameter);
-    if (!stream) return;
-    if (m_Driver.m_bEnding) ThrowError(PixError::Software);
-    m_Driver.PutBuffer(m_Driver.m_qExtra, std::move(stream));
+    if (stream) SendData(m_Driver, std::move(stream));
 }
 
 // Null when no data came and the page's size is still open
@@ -212,12 +218,11 @@ public:
     explicit FilterThreadMark(Driver& driver) : m_Driver(driver) {
         SetThreadLogName("FILTER  ");
         driver.m_dwFilterThreadId = GetCurrentThreadId();
-        driver.m_qExtInfo.Clear();
         WriteDriverLog("CustomFilterPages Start");
     }
     FilterThreadMark(const FilterThreadMark&) = delete;
     ~FilterThreadMark() {
-        m_Driver.m_qExtInfo.Clear();
+        FlushExtInfoQueue(m_Driver);
         m_Driver.m_dwFilterThreadId = 0;
         try {
             WriteDriverLog("SDK_DRIVERC ThreadProcess   -->>  End process");

@@ -2,9 +2,12 @@
 #include "driver/FilterProcess/image_helpers.h"
 #include "KorClassLib/throw_error.h"
 
-DataMsgPtr CJpegCodec::Run(ConstBytes stream) {
-    const JpgCallback callback{OnCodecEvent, this, JpgCallback::WantsImage};
+void CJpegCodec::RegisterCallback(int flag) {
+    const JpgCallback callback{OnCodecEvent, this, flag};
     m_pCodec->Register(&callback);
+}
+
+DataMsgPtr CJpegCodec::Run(ConstBytes stream) {
     m_pCodec->Run(stream.data(), unsigned(stream.size()));
     if (m_nError != 0) ThrowError(m_nError);
     if (m_Output.GetSize() == 0) ThrowError(PixError::NoMemory);

@@ -8,7 +8,7 @@
 
 class CJpegCodec : public CFilter {
 public:
-    CJpegCodec() : CFilter(nullptr, korjpgdc::FileName) {}
+    CJpegCodec() : CFilter(nullptr, korjpgdc::FileName) { RegisterCallback(JpgCallback::WantsImage); }
     // The new stream. Throws what failed during the run, and PixError::NoMemory when the library wrote nothing.
     DataMsgPtr Run(ConstBytes stream);
 
@@ -17,6 +17,7 @@ protected:
     virtual void OnImageData(IMAGEINFO& header) = 0;
 
 private:
+    void RegisterCallback(int flag);
     static intptr_t OnCodecEvent(void* codec, int event, intptr_t a, intptr_t b) noexcept;
     intptr_t TakeEvent(int event, intptr_t a, intptr_t b);
     void SetImageHeader(const IMAGEINFO& header);

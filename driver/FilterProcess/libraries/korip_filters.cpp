@@ -1,9 +1,20 @@
 #include "driver/FilterProcess/libraries/korip_filters.h"
 
 CBinalise::CBinalise(korip::BinalizeMode mode, int brightness) : CBandFilter("CBinalise") {
+    SetMode(mode);
+    SetBrightness(brightness);
+}
+
+int CBinalise::SetMode(int mode) {
+    if (mode == KeepMode) return m_Record.lMode;
+    ReleaseBinalizeHandle(&m_Record);
     m_Record.lMode = mode;
     CreateBinalizeHandle(&m_Record);
-    m_Record.lSlice = m_Record.lSecondSlice = BrightnessToSlicelevel(brightness);
+    return m_Record.lMode;
+}
+
+int CBinalise::SetBrightness(int brightness) {
+    return m_Record.lSlice = m_Record.lSecondSlice = BrightnessToSlicelevel(brightness);
 }
 
 int CMedian::Start(CImageInfo& destination, CImageInfo& source) {

@@ -28,8 +28,12 @@ private:
 class CBinalise : public CBandFilter<korip::BinalizeRecord, korip::BinalizeRectEx, korip::BinalizeRectEx,
                                      korip::BinalizeRectEx, korip::BinalizeRectEx> {
 public:
-    CBinalise(korip::BinalizeMode mode, int brightness); // 0 to 255: the higher, the more becomes black
+    static constexpr int KeepMode = -1;
+
+    CBinalise(korip::BinalizeMode mode, int brightness);
     ~CBinalise() override { ReleaseBinalizeHandle(&m_Record); }
+    int SetMode(int mode);             // the library starts anew; answers the mode that holds now
+    int SetBrightness(int brightness); // 0 to 255: the higher, the more becomes black; answers the slice level
 
 private:
     Import<korip::CreateBinalizeHandle> CreateBinalizeHandle{m_Library};

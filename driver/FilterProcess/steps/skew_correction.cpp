@@ -67,7 +67,7 @@ ImagePtr CorrectSkew(ImagePtr image, FilterParameter& parameter, FilterContext& 
         if (context.GetSetting("DeskewFailMessage") != 0) MessageBoxA(nullptr, "Deskew fail", nullptr, MB_OK);
         image->SetWhiteIsZero(whiteIsZero);
         if (isMirrored) image->Mirror();
-        parameter.ScannerState &= ~static_cast<unsigned>(FilterState::Deskew);
+        parameter.Set(FilterState::Deskew, false);
         image = FLTRowWindow(std::move(image), parameter, context, flags); // which left the cut to the deskew
     }
     context.DumpImage(*image, DumpName);

@@ -9,6 +9,7 @@
 #include "tests/driver/started_driver.h"
 #include "tests/file_content.h"
 #include "tests/thrown_code.h"
+#include <random>
 
 namespace {
 using testing::ElementsAre, testing::StartsWith;
@@ -68,6 +69,24 @@ TEST(FilterLibrary, ErrorsOfACallAreThrownIfTheLibraryTellsThem) {
     EXPECT_EQ(ThrownCode(smoothBits), PixError::NoMemory);
     platform::RemoveExport(korip::FileName, korip::IpGetLastError.name);
     EXPECT_EQ(ThrownCode(smoothBits), 0);
+}
+
+TEST(FilterLibrary, BinariserGetsANewHandleWithEachMode) {
+    platform::Reset();
+    static std::string calls;
+    calls.clear();
+    platform::ReplaceExport(korip::FileName, korip::CreateBinalizeHandle.name,
+                            platform::Export(+[](korip::BinalizeRecord* record) {
+                                return calls += "+" + std::to_string(record->lMode), 1;
+                            }));
+    platform::ReplaceExport(korip::FileName, korip::ReleaseBinalizeHandle.name,
+                            platform::Export(+[](korip::BinalizeRecord*) { return calls += "-", 1; }));
+    {
+        CBinalise binariser(korip::ErrorDiffusion, 128);
+        EXPECT_EQ(binariser.SetMode(CBinalise::KeepMode), korip::ErrorDiffusion);
+        EXPECT_EQ(binariser.SetMode(korip::FixedThreshold), korip::FixedThreshold);
+    }
+    EXPECT_EQ(calls, "-+1-+0-");
 }
 
 TEST(Pipeline, RawBytesAreCopiedIntoLinesOfAnyLength) {
@@ -174,6 +193,13 @@ TEST_F(Filtering, DataGoesOutInSmallPortionsToo) {
     SendImageData8K(driver, *image);
     EXPECT_TRUE(std::ranges::equal(Received(), std::span(image->GetBuffer(), image->GetSize())));
     EXPECT_THAT(sizes, ElementsAre(8192, 808));
+
+    driver.m_qExtra.SetMaxBytes(0x20000);
+    const DataMsgPtr data = CreateSDKMsgDataC(70000);
+    std::ranges::generate(data->GetData(), std::minstd_rand());
+    SendImageData64K(driver, *data);
+    EXPECT_TRUE(std::ranges::equal(Received(), data->GetData()));
+    EXPECT_THAT(sizes, ElementsAre(65536, 4464));
 }
 
 TEST_F(Filtering, PageInItsBufferIsFilteredOnceAndDumpedOnRequest) {

@@ -45,6 +45,6 @@ inline FilterParameter ParameterFor(const CImageInfo& page, std::initializer_lis
     parameter.SamplesPerPixel = parameter.TrueSamplesPerPixel = page.GetSpp();
     parameter.TransferWidthSync = page.Sync() / page.GetSpp();
     parameter.Photo = page.IsWhiteZero() ? 0 : 1;
-    for (const FilterState state : states) parameter.ScannerState |= static_cast<unsigned>(state);
+    for (const FilterState state : states) parameter.Set(state, true);
     return parameter;
 }
