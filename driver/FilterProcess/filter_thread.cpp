@@ -8,7 +8,6 @@
 #include "driver/sdk_driver.h"
 #include "KorClassLib/image_info_list.h"
 #include <algorithm>
-#include <new>
 #include <optional>
 
 namespace {
@@ -224,10 +223,7 @@ public:
     ~FilterThreadMark() {
         FlushExtInfoQueue(m_Driver);
         m_Driver.m_dwFilterThreadId = 0;
-        try {
-            WriteDriverLog("SDK_DRIVERC ThreadProcess   -->>  End process");
-        } catch (const std::bad_alloc&) { // a destructor does without its line
-        }
+        WriteDriverLogF("SDK_DRIVERC ThreadProcess   -->>  End process");
         ClearThreadLogName();
     }
 

@@ -7,6 +7,7 @@
 #include <chrono>
 #include <cstdarg>
 #include <cstdio>
+#include <new>
 
 namespace {
 
@@ -179,7 +180,10 @@ void WriteDriverLogF(const char* format, ...) {
     if (!IsDriverLogOn()) return;
     va_list values;
     va_start(values, format);
-    GetDriverLog().Write(FormatValues(format, values));
+    try {
+        GetDriverLog().Write(FormatValues(format, values));
+    } catch (const std::bad_alloc&) { // the line is lost: destructors and the ends of threads write too
+    }
     va_end(values);
 }
 

@@ -2,7 +2,6 @@
 #include "driver/log/driver_log.h"
 #include <atomic>
 #include <mutex>
-#include <new>
 #include <tuple>
 #include <vector>
 
@@ -20,23 +19,15 @@ template <class Content> std::shared_ptr<Content> Unwrap(void* address) {
     return *Parcel<Content>(static_cast<std::shared_ptr<Content>*>(address));
 }
 
-// A line for which there is no memory is left out: the thread must go on, and so must its end.
-void Trace(const char* format, unsigned number = 0) {
-    try {
-        WriteDriverLogF(format, number);
-    } catch (const std::bad_alloc&) {
-    }
-}
-
 CHandleHolder NewEvent() {
     const HANDLE event = CreateEventA(nullptr, TRUE, FALSE, nullptr);
     return event ? CHandleHolder(event) : CHandleHolder();
 }
 
 void ProcessBarcode(BARCODE_REQUEST& request) {
-    Trace("ProcessBarcode start");
+    WriteDriverLogF("ProcessBarcode start");
     request.nResult = request.detector.Detect(*request.pImage->GetHeader());
-    Trace("ProcessBarcode end");
+    WriteDriverLogF("ProcessBarcode end");
 }
 
 // Threads that have outlived their drivers. They run this module's code, so it stays until they have ended.
@@ -66,18 +57,18 @@ struct BarcodeThread::Shared {
 unsigned BarcodeThread::Run(void* parcel) {
     const std::shared_ptr<Shared> shared = Unwrap<Shared>(parcel);
     SetThreadLogName("BARCODE ");
-    Trace("BarcodeThread start");
-    Trace("CoInitialize");
+    WriteDriverLogF("BarcodeThread start");
+    WriteDriverLogF("CoInitialize");
     const HRESULT com = CoInitialize(nullptr);
-    if (com < 0) Trace("CoInitialize failed. 0x%08x", unsigned(com));
+    if (com < 0) WriteDriverLogF("CoInitialize failed. 0x%08x", unsigned(com));
     MSG message{};
     PeekMessageA(&message, nullptr, WM_USER, WM_USER, PM_NOREMOVE); // makes the queue
-    Trace("BarcodeThread ready");
+    WriteDriverLogF("BarcodeThread ready");
     SetEvent(shared->hBarcodeReady.Get());
     if (shared->bQuit && shared->nOpenRequests == 0) PostQuitMessage(0);
 
     while (GetMessageA(&message, nullptr, 0, 0) > 0) {
-        Trace("BarcodeThread process message %08x", message.message);
+        WriteDriverLogF("BarcodeThread process message %08x", message.message);
         if (message.message == KOR_WM_QUITBARCODE) PostQuitMessage(int(message.wParam));
         if (message.message != KOR_WM_READBARCODE) continue;
         const auto request = Unwrap<BARCODE_REQUEST>(reinterpret_cast<void*>(message.lParam));
@@ -85,41 +76,41 @@ unsigned BarcodeThread::Run(void* parcel) {
         --shared->nOpenRequests;
         SetEvent(request->hDone.Get());
     }
-    Trace("CoUninitialize");
+    WriteDriverLogF("CoUninitialize");
     if (com >= 0) CoUninitialize();
-    Trace("BarcodeThread end");
+    WriteDriverLogF("BarcodeThread end");
     ClearThreadLogName();
     return unsigned(message.wParam);
 }
 
 BarcodeThread::BarcodeThread() : m_pShared(std::make_shared<Shared>()) {
     if (m_pShared->hBarcodeReady.IsInvalid()) return;
-    Trace("Create barcode thread and wait...");
+    WriteDriverLogF("Create barcode thread and wait...");
     Parcel<Shared> parcel = Wrap(m_pShared);
     const auto thread =
         reinterpret_cast<HANDLE>(_beginthreadex(nullptr, 0, Run, parcel.get(), 0, &m_dwBarcodeThreadId));
     if (!thread) {
-        Trace("Fail to create barcode thread");
+        WriteDriverLogF("Fail to create barcode thread");
         return;
     }
     std::ignore = parcel.release();
     m_hBarcodeThread.Attach(thread);
     WaitForSingleObject(m_pShared->hBarcodeReady.Get(), StartLimit);
-    Trace("barcode thread ready");
+    WriteDriverLogF("barcode thread ready");
 }
 
 // Only the library can hold the thread up. Ended by force, it might keep a lock of the whole process.
 BarcodeThread::~BarcodeThread() {
     if (m_hBarcodeThread.IsInvalid()) return;
-    Trace("Post KOR_WM_QUITBARCODE and wait...");
+    WriteDriverLogF("Post KOR_WM_QUITBARCODE and wait...");
     m_pShared->bQuit = true;
     PostThreadMessageA(m_dwBarcodeThreadId, KOR_WM_QUITBARCODE, 0, 0);
     const DWORD limit = m_pShared->nOpenRequests > 0 ? EndLimit : INFINITE;
     if (WaitForSingleObject(m_hBarcodeThread.Get(), limit) == WAIT_TIMEOUT) {
-        Trace("timeout and terminate barcode thread");
+        WriteDriverLogF("timeout and terminate barcode thread");
         LateThreads::Add(std::move(m_hBarcodeThread));
     }
-    Trace("complete barcode thread and restart");
+    WriteDriverLogF("complete barcode thread and restart");
 }
 
 std::optional<int> BarcodeThread::Read(const std::shared_ptr<BARCODE_REQUEST>& request,
@@ -127,7 +118,7 @@ std::optional<int> BarcodeThread::Read(const std::shared_ptr<BARCODE_REQUEST>& r
     request->nResult = 0;
     request->hDone = NewEvent();
     if (m_hBarcodeThread.IsInvalid() || request->hDone.IsInvalid()) return 0;
-    Trace("Post KOR_WM_READBARCODE and wait...");
+    WriteDriverLogF("Post KOR_WM_READBARCODE and wait...");
     const DWORD start = GetTickCount();
     Parcel<BARCODE_REQUEST> parcel = Wrap(request);
     ++m_pShared->nOpenRequests;
@@ -138,9 +129,9 @@ std::optional<int> BarcodeThread::Read(const std::shared_ptr<BARCODE_REQUEST>& r
     std::ignore = parcel.release();
     while (WaitForSingleObject(request->hDone.Get(), PollInterval) == WAIT_TIMEOUT) {
         if (GetTickCount() - start < ReadLimit && !givesUp()) continue;
-        Trace("timeout");
+        WriteDriverLogF("timeout");
         return {};
     }
-    Trace("complete bardetect");
+    WriteDriverLogF("complete bardetect");
     return request->nResult;
 }

@@ -4,7 +4,9 @@
 #include "driver/FilterProcess/image_helpers.h"
 #include "driver/FilterProcess/libraries/korip_filters.h"
 #include "driver/FilterProcess/pipeline.h"
+#include "driver/log/driver_log.h"
 #include "driver/tag_ids.h"
+#include "platform/usage.h"
 #include "tests/driver/filters/test_images.h"
 #include "tests/driver/started_driver.h"
 #include "tests/file_content.h"
@@ -69,6 +71,17 @@ TEST(FilterLibrary, ErrorsOfACallAreThrownIfTheLibraryTellsThem) {
     EXPECT_EQ(ThrownCode(smoothBits), PixError::NoMemory);
     platform::RemoveExport(korip::FileName, korip::IpGetLastError.name);
     EXPECT_EQ(ThrownCode(smoothBits), 0);
+}
+
+TEST(FilterLibrary, ALogLineWithoutMemoryDoesNotEndTheProcess) {
+    platform::Reset();
+    SetDriverLogMode(DriverLogMode::OpenForEachLine);
+    auto median = std::make_unique<CMedian>();
+    platform::FailAllocation(1);
+    median.reset();
+    EXPECT_EQ(platform::AllocationsUntilFailure(), 0);
+    SetDriverLogMode(DriverLogMode::Off);
+    EXPECT_EQ(GetModuleHandleA(korip::FileName), nullptr);
 }
 
 TEST(FilterLibrary, BinariserGetsANewHandleWithEachMode) {
