@@ -152,12 +152,13 @@ public:
 
 private:
     Mask DrawTurned(std::string text, int xResolution, int yResolution) {
-        const int turnsOnPaper = (textTurns_ + documentTurns_) % 4;
+        const int turns = documentTurns_ == 2 ? (textTurns_ + 2) % 4 : textTurns_;
+        const int turnsOnPaper = (turns + documentTurns_) % 4;
         const bool readsRightToLeft = turnsOnPaper == 1 || turnsOnPaper == 2;
         if (readsRightToLeft != rightToLeft_) std::ranges::reverse(text);
-        if (textTurns_ % 2 != 0) std::swap(xResolution, yResolution);
+        if (turns % 2 != 0) std::swap(xResolution, yResolution);
         Mask mask = font_.Draw(text, points_, xResolution, yResolution);
-        for (int i = 0; i < textTurns_; ++i) mask = mask.TurnedLeft();
+        for (int i = 0; i < turns; ++i) mask = mask.TurnedLeft();
         return mask;
     }
 

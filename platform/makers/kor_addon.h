@@ -21,7 +21,7 @@ public:
 
     virtual void SetNormalFont() = 0;
     virtual void SetSmallFont() = 0;
-    virtual void SetAngle(int degrees) = 0; // counter-clockwise, in the image
+    virtual void SetAngle(int degrees) = 0; // counter-clockwise, in the image; SetDocument180 adds half a turn
 
     // How far the paper lies turned clockwise in the image
     virtual void SetDocumentUpright() = 0; // 0 or 180

@@ -9,12 +9,13 @@ using Setting = void (IKorAddon::*)();
 struct DocumentTurn {
     Setting shape, turn;
     bool isSideways, flipsX, flipsY;
+    int textAngle; // counter-clockwise; half a turn the library adds by itself
 };
 constexpr DocumentTurn DocumentTurns[] = {
-    {&IKorAddon::SetDocumentUpright, &IKorAddon::SetDocument0, false, false, false},
-    {&IKorAddon::SetDocumentSideways, &IKorAddon::SetDocument90, true, true, false},
-    {&IKorAddon::SetDocumentUpright, &IKorAddon::SetDocument180, false, true, true},
-    {&IKorAddon::SetDocumentSideways, &IKorAddon::SetDocument270, true, false, true}};
+    {&IKorAddon::SetDocumentUpright, &IKorAddon::SetDocument0, false, false, false, 0},
+    {&IKorAddon::SetDocumentSideways, &IKorAddon::SetDocument90, true, true, false, 270},
+    {&IKorAddon::SetDocumentUpright, &IKorAddon::SetDocument180, false, true, true, 0},
+    {&IKorAddon::SetDocumentSideways, &IKorAddon::SetDocument270, true, false, true, 90}};
 constexpr Setting CharacterOrders[] = {&IKorAddon::SetLeftToRight, &IKorAddon::SetRightToLeft};
 constexpr Setting AddonTypes[] = {&IKorAddon::SetBlackOnWhite, &IKorAddon::SetWhiteOnBlack,
                                   &IKorAddon::SetBlackOnImage};
@@ -32,11 +33,10 @@ void CAddon::Prepare(const CImageInfo& image) {
     m_OnPaper = {NearestPixel(m_Info.lPaperOffsetX, image.GetXResolution()) - m_Info.lScannerOffsetX,
                  NearestPixel(m_Info.lPaperOffsetY, image.GetYResolution()) - m_Info.lScannerOffsetY};
     IKorAddon& addon = *m_pAddon;
-    (addon.*TurnOf(m_Info).shape)();
-    (addon.*TurnOf(m_Info).turn)();
-    // The text turns counter-clockwise, the paper clockwise.
-    const int turns = QuarterTurns(m_Info.lEndorserOrientation) - QuarterTurns(m_Info.lDocumentOrientation);
-    addon.SetAngle((turns + 4) % 4 * 90);
+    const DocumentTurn& document = TurnOf(m_Info);
+    (addon.*document.shape)();
+    (addon.*document.turn)();
+    addon.SetAngle((QuarterTurns(m_Info.lEndorserOrientation) * 90 + document.textAngle) % 360);
     Choose(addon, CharacterOrders, m_Info.lEndorserCharacterOrder);
     Choose(addon, AddonTypes, m_Info.lEndorserAddonType);
     m_Info.bEndorserSmallFont ? addon.SetSmallFont() : addon.SetNormalFont();
