@@ -3,6 +3,7 @@
 #include "driver/FilterProcess/libraries/korip_filters.h"
 #include "driver/log/driver_log.h"
 #include "KorClassLib/rational.h"
+#include "KorClassLib/throw_error.h"
 
 namespace {
 // The reader gets an image of its own, with 1 bit a pixel and white as 0: the page goes on to the host.
@@ -60,6 +61,7 @@ std::vector<Barcode> FindBarcodes(BarcodeThread& reader, const CImageInfo& page,
         job->search.dwMaxCount = wanted->dwMaxCount - unsigned(found.size());
         const std::optional<int> count = reader.Read(job, givesUp);
         if (!count) break;
+        if (job->detector.LackedMemory()) ThrowError(PixError::NoMemory);
         for (int index = 0; index < *count; ++index) found.push_back(OnPage(*job->detector.GetItem(index), scale));
         job->detector.ReleaseInfo();
     }

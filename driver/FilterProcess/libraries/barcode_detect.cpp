@@ -5,7 +5,7 @@ int CBarcodeDetect::GetTagId() const { return TagId::BarcodeEnable; }
 
 int CBarcodeDetect::Detect(const IMAGEINFO& image) {
     m_pRequest->lpImage = &image;
-    KorBarDetectBarcodeA(m_pRequest, &m_Result);
+    m_bLackedMemory = KorBarDetectBarcodeA(m_pRequest, &m_Result) == ERROR_NOT_ENOUGH_MEMORY;
     return m_Result.count;
 }
 

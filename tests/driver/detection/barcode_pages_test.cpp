@@ -1,4 +1,5 @@
 // The barcodes of a page reach the host behind its data, and the log file
+#include "driver/FilterProcess/libraries/filter_library.h"
 #include "tests/driver/detection/reading_host.h"
 #include "tests/driver/detection/slow_reader.h"
 #include "tests/file_content.h"
@@ -140,6 +141,23 @@ TEST(BarcodePage, ReadingIsOfferedOnlyWithALibraryThatSaysYes) {
         host.Set("BarcodeEnable", 1);
         EXPECT_EQ(host.Get("BarcodeEnable"), 0);
         EXPECT_EQ(platform::Boxes().size(), boxes);
+    }
+}
+
+TEST(BarcodePage, ALibraryWithoutMemoryEndsThePageAndTheNextOneIsRead) {
+    const auto detectWith = [](ExportPointer<KorBarDetectBarcodeA> function) {
+        platform::ReplaceExport(FileName, KorBarDetectBarcodeA.name, platform::Export(function));
+    };
+    for (const std::string kind : {"BitsPerSample=1", "BitsPerSample=8, Compression=6"}) {
+        ReadingHost host(kind + ", BarcodeEnable=1");
+        const auto detect = CFilterLibrary(FileName).GetProc(KorBarDetectBarcodeA);
+        detectWith([](const Request*, Result*) -> int { return ERROR_NOT_ENOUGH_MEMORY; });
+        host.scanner.AddSheet(Labelled("lost"));
+        EXPECT_EQ(host.ScanPage(), PixError::NoMemory) << kind;
+        detectWith(detect);
+        platform::Advance(1000); // the driver remembers an empty feeder for a moment
+        host.scanner.AddSheet(Labelled("next"));
+        EXPECT_THAT(Codes(host.ReadAll()), ElementsAre("15 next")) << kind;
     }
 }
 
