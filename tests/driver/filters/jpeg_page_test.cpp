@@ -227,6 +227,30 @@ TEST(JpegScan, BorderIsRemoved) {
     }
 }
 
+TEST(JpegScan, CutOffStreamGivesAnErrorOrAWholePageAndTheNextOneIsGood) {
+    const platform::Sheet sheet = CrookedSheet({});
+    ScanningHost host;
+    ChooseJpeg(host, 1);
+    host.Set("CropDetect", 2);
+    const platform::Bitmap good = ScanPicture(host, sheet);
+    const std::vector<platform::CommandRecord> commands = host.scanner.Commands();
+    const auto& read = std::ranges::find(commands, "IMAGE", &platform::CommandRecord::name)->cdb;
+    const unsigned asked = read[6] << 16 | read[7] << 8 | read[8]; // more than the whole stream
+    const auto cutAfter = [&](unsigned bytes) {
+        host.scanner.SetFault({"IMAGE", {.endOfImage = true, .missingBytes = asked - bytes}, 1, bytes});
+    };
+
+    cutAfter(40); // before the frame header
+    host.scanner.AddSheet(sheet);
+    EXPECT_EQ(host.ScanPage(), PixError::Software);
+
+    cutAfter(1000); // in the pixels
+    const platform::Bitmap rest = ScanPicture(host, sheet);
+    EXPECT_EQ(rest.height, good.height);
+    EXPECT_TRUE(rest.pixels != good.pixels);
+    EXPECT_TRUE(ScanPicture(host, sheet).pixels == good.pixels);
+}
+
 TEST(JpegScan, BlackAndWhitePagesGoThroughEveryStep) {
     ScanningHost host;
     ChooseJpeg(host, 1);
