@@ -5,6 +5,12 @@
 #include <optional>
 #include <strings.h>
 
+#ifdef __SANITIZE_ADDRESS__
+// A loaded module's thread-local variables lie on the heap. Where they begin 16 bytes into a page of memory, the
+// sanitizer takes the bytes before them for their address and size, and its search for leaks crashes.
+extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
+#endif
+
 namespace host {
 
 namespace {
