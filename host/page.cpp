@@ -33,8 +33,8 @@ constexpr struct BarType {
     int code;
     const char* name;
 } BarTypes[] = {{1, "EAN-8"},      {2, "EAN-13"},   {3, "Code 39"}, {4, "Interleaved 2 of 5"},
-                {10, "Patch III"}, {12, "Codabar"}, {13, "UPC-E"},  {15, "Code 128"},
-                {18, "UPC-A"}};
+                {10, "Patch III"}, {12, "Codabar"}, {13, "UPC-E"},  {14, "Code 93"},
+                {15, "Code 128"},  {18, "UPC-A"},   {31, "PDF417"}};
 
 // What is on the paper must neither break the line nor drive the terminal.
 std::string Quoted(const std::string& text) {

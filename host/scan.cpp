@@ -1,7 +1,6 @@
 // scan: scans what lies in the feeder and writes each page as a file
 #include "host/page_files.h"
 #include <cstdlib>
-#include <cstring>
 #include <filesystem>
 #include <iostream>
 #include <strings.h>
@@ -29,36 +28,36 @@ struct UsageError : std::runtime_error {
     using runtime_error::runtime_error;
 };
 
+void LaySheets(const std::string& folder) {
+    if (!std::filesystem::is_directory(folder)) throw UsageError("There is no folder " + folder);
+    setenv("SCANNER_SHEETS", folder.c_str(), 1);
+}
+
+std::pair<std::string, std::string> SplitSetting(const std::string& text) {
+    const size_t equals = text.find('=');
+    if (equals == std::string::npos) throw UsageError("--set needs Tag=value, not \"" + text + "\"");
+    return {text.substr(0, equals), text.substr(equals + 1)};
+}
+
 Options ReadOptions(int count, char** words) {
     Options options;
     for (int i = 1; i < count; ++i) {
         const std::string word = words[i];
-        if (word == "--help") {
-            options.help = true;
-            continue;
-        }
-        if (word == "--tags") {
-            options.listTags = true;
-            continue;
-        }
-        if (word != "--sheets" && word != "--out" && word != "--model" && word != "--connection" && word != "--set" &&
-            word != "--format")
-            throw UsageError("Unknown option " + word);
-        if (++i == count) throw UsageError(word + " needs a value");
-        const std::string value = words[i];
-        if (word == "--sheets") {
-            if (!std::filesystem::is_directory(value)) throw UsageError("There is no folder " + value);
-            setenv("SCANNER_SHEETS", value.c_str(), 1);
-        } else if (word == "--set") {
-            const size_t equals = value.find('=');
-            if (equals == std::string::npos) throw UsageError("--set needs Tag=value, not \"" + value + "\"");
-            options.settings.emplace_back(value.substr(0, equals), value.substr(equals + 1));
-        } else {
-            (word == "--out"          ? options.out
-             : word == "--model"      ? options.model
-             : word == "--connection" ? options.connection
-                                      : options.format) = value;
-        }
+        const auto value = [&] {
+            if (++i == count) throw UsageError(word + " needs a value");
+            return std::string(words[i]);
+        };
+        // clang-format off
+        if      (word == "--sheets")     LaySheets(value());
+        else if (word == "--out")        options.out = value();
+        else if (word == "--model")      options.model = value();
+        else if (word == "--connection") options.connection = value();
+        else if (word == "--set")        options.settings.push_back(SplitSetting(value()));
+        else if (word == "--format")     options.format = value();
+        else if (word == "--tags")       options.listTags = true;
+        else if (word == "--help")       options.help = true;
+        else throw UsageError("Unknown option " + word);
+        // clang-format on
     }
     return options;
 }
