@@ -3,8 +3,11 @@
 #include "platform/library_table.h"
 #include "platform/makers/korbar_text.h"
 #include <algorithm>
+#include <array>
 #include <atomic>
+#include <cmath>
 #include <span>
+#include <utility>
 #include <ZXing/ReadBarcode.h>
 
 namespace korbar {
@@ -38,15 +41,22 @@ public:
     void Erase(const RECT& box);
     RECT InImage(const RECT& box) const;
 
+    // The reader goes along lines, and no line crosses all the bars of a code that is too crooked.
+    std::vector<double> SlopesOfBars() const;
+    Canvas Sheared(double slope) const; // its columns are moved up or down, so that a code of that slope lies level
+
 private:
     static constexpr unsigned char Black = 0, White = 255;
     const unsigned char* Line(int y) const { return &m_Pixels[size_t(y) * size_t(m_Width)]; }
     bool HaveSameBars(int y, int neighbour, const RECT& box) const;
+    std::optional<int> LeanOfBars(int x, int y) const;
+    int Drop(int x) const { return int(std::lround(m_Slope * ((m_Slope > 0 ? m_Width : 0) - x))); } // of a column
 
     RECT m_Area;
     bool m_bExchanged;
     int m_Width, m_Height;
     std::vector<unsigned char> m_Pixels;
+    double m_Slope = 0;
 };
 
 Canvas::Canvas(const IMAGEINFO& image, const RECT& area, bool exchanged)
@@ -92,9 +102,63 @@ void Canvas::Erase(const RECT& box) {
         std::fill_n(&m_Pixels[size_t(y) * size_t(m_Width) + size_t(box.left)], box.right - box.left, White);
 }
 
-RECT Canvas::InImage(const RECT& box) const {
+RECT Canvas::InImage(const RECT& sheared) const {
+    const auto [least, most] = std::minmax({Drop(sheared.left), Drop(sheared.right)});
+    const int height = m_Height - std::max(Drop(0), Drop(m_Width));
+    const RECT box{sheared.left, std::max(sheared.top - most, 0), sheared.right,
+                   std::min(sheared.bottom - least, height)};
     const RECT in = m_bExchanged ? RECT{box.top, box.left, box.bottom, box.right} : box;
     return {in.left + m_Area.left, in.top + m_Area.top, in.right + m_Area.left, in.bottom + m_Area.top};
+}
+
+// A tile has bars when the many stripes of its first line come again further down, twice, moved by the same step.
+constexpr int TileWidth = 64, TileStep = 16, FurthestLean = 12;
+
+std::optional<int> Canvas::LeanOfBars(int x, int y) const {
+    constexpr int FewestChanges = 10, MostDifferent = TileWidth / 5;
+    const auto differences = [first = Line(y) + x](const unsigned char* other) {
+        int count = 0;
+        for (int i = 0; i < TileWidth; ++i) count += first[i] != other[i];
+        return count;
+    };
+    if (differences(Line(y) + x + 1) < FewestChanges) return {};
+    if (std::count(Line(y) + x, Line(y) + x + TileWidth, Black) < 2 * MostDifferent) return {}; // as thin as text
+    std::optional<int> best;
+    for (int lean = -FurthestLean, fewest = MostDifferent; lean <= FurthestLean; ++lean) {
+        const int near = differences(Line(y + TileStep) + x + lean);
+        if (near >= fewest || differences(Line(y + 2 * TileStep) + x + 2 * lean) >= 2 * MostDifferent) continue;
+        fewest = near;
+        best = lean;
+    }
+    return best;
+}
+
+std::vector<double> Canvas::SlopesOfBars() const {
+    constexpr int FewestTiles = 4, MostSlopes = 3;
+    std::array<int, 2 * FurthestLean + 1> tiles{};
+    for (int y = 0; y + 2 * TileStep < m_Height; y += TileStep)
+        for (int x = 2 * FurthestLean; x + TileWidth + 2 * FurthestLean <= m_Width; x += TileWidth)
+            if (const std::optional<int> lean = LeanOfBars(x, y); lean && *lean != 0) ++tiles[*lean + FurthestLean];
+    std::vector<double> slopes;
+    while (slopes.size() < MostSlopes) {
+        const auto most = std::ranges::max_element(tiles);
+        if (std::exchange(*most, 0) < FewestTiles) break;
+        slopes.push_back(double(FurthestLean - (most - tiles.begin())) / TileStep);
+    }
+    return slopes;
+}
+
+Canvas Canvas::Sheared(double slope) const {
+    Canvas sheared = *this;
+    sheared.m_Slope = slope;
+    sheared.m_Height += std::max(sheared.Drop(0), sheared.Drop(m_Width));
+    sheared.m_Pixels.assign(size_t(m_Width) * size_t(sheared.m_Height), White);
+    std::vector<size_t> places(m_Width); // of the first line's pixels
+    for (int x = 0; x < m_Width; ++x) places[size_t(x)] = size_t(sheared.Drop(x)) * size_t(m_Width) + size_t(x);
+    for (int y = 0; y < m_Height; ++y)
+        for (int x = 0; x < m_Width; ++x)
+            if (Line(y)[x] == Black) sheared.m_Pixels[size_t(y) * size_t(m_Width) + places[size_t(x)]] = Black;
+    return sheared;
 }
 
 std::optional<TypeInfo> Wanted(const Request& request, Type type) {
@@ -132,7 +196,7 @@ void AddCode(std::vector<Code>& codes, Code code) {
     codes.push_back(std::move(code));
 }
 
-void ReadCodes(const Request& request, Canvas canvas, std::vector<Code>& codes) {
+void ReadCodes(const Request& request, Canvas& canvas, std::vector<Code>& codes) {
     constexpr int MostReadings = 64; // on a sheet of labels that all fail their check
     const ZXing::DecodeHints hints = Hints(request);
     if (hints.formats().empty()) return; // which would mean all
@@ -158,8 +222,15 @@ std::vector<Code> FindCodes(const Request& request) {
                 std::min(asked.bottom, area.bottom)};
     std::vector<Code> codes;
     if (area.left >= area.right || area.top >= area.bottom) return codes;
-    for (const Orientation orientation : {Lying, Standing})
-        if (request.dwOrientation & orientation) ReadCodes(request, {image, area, orientation == Standing}, codes);
+    for (const Orientation orientation : {Lying, Standing}) {
+        if (!(request.dwOrientation & orientation)) continue;
+        Canvas canvas(image, area, orientation == Standing);
+        ReadCodes(request, canvas, codes);
+        for (const double slope : canvas.SlopesOfBars()) {
+            Canvas sheared = canvas.Sheared(slope);
+            ReadCodes(request, sheared, codes);
+        }
+    }
     std::ranges::sort(codes, {}, [](const Code& code) { return std::pair(code.place.top, code.place.left); });
     return codes;
 }

@@ -89,6 +89,8 @@ TEST_F(BarcodeSearch, LyingCodesComeFirstUpToTheWantedNumber) {
 
 TEST_F(BarcodeSearch, ACodeThatIsCrookedScratchedOrUpsideDownCountsOnce) {
     EXPECT_EQ(Texts(Label(Code39, "ONE").Turn(5)), "ONE");
+    for (const int degrees : {-15, 25, 105}) // no line crosses all its bars
+        EXPECT_EQ(Texts(DrawnSide(80, 80).Barcode(Code39, "A LONG LOW ONE", 12, 35).Turn(degrees)), "A LONG LOW ONE");
     EXPECT_EQ(Texts(Label(Code39, "ONE").Black(0, 9, 60, 0.3)), "ONE");
     EXPECT_EQ(Texts(Label(Code39, "ONE").Turn(180)), "ONE");
 }
