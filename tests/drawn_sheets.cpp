@@ -59,12 +59,10 @@ DrawnSide& DrawnSide::Black(double x, double y, double width, double length) {
     return *this;
 }
 
-DrawnSide& DrawnSide::Text(double top, double bottom) {
+DrawnSide& DrawnSide::Text(double top, double bottom, std::string_view sentence) {
     constexpr int Points = 8;
     std::string text;
-    while (text.size() < 9000)
-        text += "The clerk lifted the bundle of old letters, shook the dust off and laid it with both hands into the "
-                "feeder, which took the sheets to the little black box behind the desk. ";
+    while (text.size() < 9000) text += sentence;
     const int left = Pixels(Margin), first = Pixels(top), width = m_Picture.width - 2 * left;
     const int height = (bottom > 0 ? Pixels(bottom) : m_Picture.height - left) - first;
     L_BMF* font = bmfCreate(nullptr, Points);

@@ -10,8 +10,12 @@ public:
     static constexpr int Dpi = 300;
     explicit DrawnSide(double width = 105, double length = 148); // A6: quick to scan
 
-    DrawnSide& Text(double top = 10, double bottom = 0); // lines of English from margin to margin; 0: to the foot
-    DrawnSide& Dust();                                   // a few specks, as on a white sheet
+    static constexpr const char* English =
+        "The clerk lifted the bundle of old letters, shook the dust off and laid it with both hands into the "
+        "feeder, which took the sheets to the little black box behind the desk. ";
+    // The sentence over and over, from margin to margin; 0: to the foot
+    DrawnSide& Text(double top = 10, double bottom = 0, std::string_view sentence = English);
+    DrawnSide& Dust();                       // a few specks, as on a white sheet
     DrawnSide& Patch(std::string_view bars); // along the top edge; "WnnW": wide and narrow, from the edge inward
     // `text` has all that the bars hold: check digit, a Codabar's start and stop, an add-on behind a blank.
     DrawnSide& Barcode(korbar::Type type, const std::string& text, double x, double y, bool standing = false);

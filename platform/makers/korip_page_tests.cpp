@@ -39,6 +39,18 @@ int IsBlank(const IMAGEINFO* image, const BlankPageRecord* record) {
 constexpr std::string_view PatchBars[] = {"WWnn", "WnnW", "WnWn", "nWWn", "nWnW", "nnWW"};
 constexpr size_t RunsOfPatch = 9; // with the white before and behind it
 
+// By most of five pixels along the bars, so that the specks of a photocopy do not break them
+bool IsBar(const IMAGEINFO& image, bool liesAcross, int along, int across) {
+    constexpr int Reach = 2;
+    int black = 0;
+    for (int at = along - Reach; at <= along + Reach; ++at) {
+        const int inside = std::clamp(at, 0, (liesAcross ? image.lWidth : image.lHeight) - 1);
+        const int x = liesAcross ? inside : across, y = liesAcross ? across : inside;
+        black += Line(image, y)[x / 8] >> (7 - x % 8) & 1;
+    }
+    return black > Reach;
+}
+
 // The lengths in inches of the white and black runs across the band, from the edge inward. The first is white.
 std::vector<double> Probe(const IMAGEINFO& image, const RECT& band, int edge, int along) {
     const bool goesDown = edge == TopEdge || edge == BottomEdge, forward = edge == TopEdge || edge == LeftEdge;
@@ -46,9 +58,7 @@ std::vector<double> Probe(const IMAGEINFO& image, const RECT& band, int edge, in
     const double pixel = 1.0 / (goesDown ? image.lYResolution : image.lXResolution);
     std::vector<double> runs(1);
     for (int step = 0; step < end - first; ++step) {
-        const int across = forward ? first + step : end - 1 - step;
-        const int x = goesDown ? along : across, y = goesDown ? across : along;
-        const bool isBlack = Line(image, y)[x / 8] & 0x80 >> x % 8;
+        const bool isBlack = IsBar(image, goesDown, along, forward ? first + step : end - 1 - step);
         if (isBlack != (runs.size() % 2 == 0)) runs.push_back(0);
         runs.back() += pixel;
     }

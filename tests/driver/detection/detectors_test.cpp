@@ -75,6 +75,12 @@ TEST_F(PatchCodes, AreFoundCrookedAndInEitherPolarity) {
     EXPECT_EQ(PatchOf(*image, 1), PATCH_III);
 }
 
+TEST_F(PatchCodes, AreFoundOnASpeckledCopy) {
+    const ImagePtr image = BiLevelImage(DrawnSide(90, 50).Patch("WnWn"));
+    for (unsigned at = 0; at < image->GetSize(); ++at) image->GetBuffer()[at] ^= at % 5 ? 0 : 1 << at / 5 % 8;
+    EXPECT_EQ(PatchOf(*image, 1), PATCH_III);
+}
+
 TEST_F(PatchCodes, OtherPrintIsNone) {
     for (const DrawnSide& side : {DrawnSide(90, 60).Patch("WWWn"), DrawnSide(90, 60).Patch("WnWnn"),
                                   DrawnSide(90, 60).Barcode(korbar::Code39, "PATCH", 10, 10, true)})
@@ -110,6 +116,13 @@ TEST_F(TextDirection, IsNotGuessedWithoutText) {
     int degrees = 90;
     EXPECT_NE(CDirectionDetect().Recognize(*BiLevelImage(DrawnSide(50, 50).Dust())->GetHeader(), degrees), 0);
     EXPECT_EQ(degrees, 0);
+}
+
+// Their strokes point any way.
+TEST_F(TextDirection, IsNotGuessedFromCapitals) {
+    const DrawnSide side = DrawnSide().Text(10, 0, "FIRST, SECOND, THIRD, FOURTH, ");
+    int degrees = 0;
+    EXPECT_NE(CDirectionDetect().Recognize(*BiLevelImage(side)->GetHeader(), degrees), 0) << degrees;
 }
 
 namespace {
