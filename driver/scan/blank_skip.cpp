@@ -26,8 +26,7 @@ void CheckStop(Driver& d, int procCode) {
     }
 }
 
-// The page itself where it will do, else a copy
-void BufferSide(Driver& d, int procCode) {
+void FeedSide(Driver& d, int procCode) {
     if (!d.IsPageBuffered()) CheckStop(d, procCode);
     d.CheckSheetLost();
     if (d.m_ReSamplingSides.IsBoth() && !d.m_ScannerState.Is(bScan)) {
@@ -36,6 +35,17 @@ void BufferSide(Driver& d, int procCode) {
     }
     if (d.TagPreScan != 0 && !d.GetPageImageBuffer().bPreScanData) d.PreScanFunction(BlankSkipPrescan);
     PreReadPage(d, procCode);
+}
+
+// The copy that is judged would not do: in black and white, dark print passes for the ground.
+void FindSizeInImage(Driver& d) {
+    if (d.IsPageBuffered() || d.IsImageBlankSkip() || !IsSizeFoundInImage(d) || !IsSizeOpen(d)) return;
+    ReScanNotice(d, Notice::Size);
+    d.RestoreScanArea(d.Window);
+}
+
+// The page itself where it will do, else a copy
+void BufferSide(Driver& d) {
     if (d.IsPageBuffered()) return;
     if (d.IsImageBlankSkip()) {
         d.SetScanAhead();
@@ -124,8 +134,10 @@ void GoToNextSide(Driver& d) {
 
 bool IsSideBlank(Driver& d, int procCode) {
     d.RefreshSide();
+    FeedSide(d, procCode);
+    FindSizeInImage(d);
     const bool asFed = IsCopyAsFed(d);
-    BufferSide(d, procCode);
+    BufferSide(d);
     const bool isBlank = !IsSeparator(d, asFed) && WhitePaperSkip(d);
     WriteDriverLog(isBlank ? "WhitePaperSkip return blank page" : "WhitePaperSkip return not blank page");
     return isBlank;

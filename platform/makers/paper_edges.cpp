@@ -1,228 +1,222 @@
+// Which outline is the paper's: the ground may be lighter than usual, and print as dark as the ground.
 #include "platform/makers/paper_edges.h"
+#include "platform/makers/paper_outline.h"
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <numeric>
-#include <span>
-#include <vector>
 
 namespace platform {
 namespace {
 
-constexpr int ShortestRun = 8;        // of paper pixels; what is shorter is dust or noise
-constexpr double SlopeSpread = 0.005; // within which the slopes of one straight edge agree
-constexpr double EdgeSpread = 3;      // pixels, within which its points do
+constexpr int BlackGround = 16, GreyGround = 104; // the lightest of each; the usual ground lies between them
 
-// ---- The outline: where probes from the image's four borders meet paper
-
-struct EdgePoint {
-    double along = 0, across = 0; // for the left and right side y and x, for top and bottom x and y
-    bool onBorder = false;        // no ground before it: the paper goes on outside the image
-};
-
-struct Edge {
-    int turn = 0;    // the sign of its slope when the paper lies turned clockwise
-    int outward = 0; // the sign of the way from the paper to the ground
-    std::vector<EdgePoint> points;
-
-    // Where a point lies on the axis at right angles to the edge
-    double Offset(const EdgePoint& point, double slope) const { return point.across - turn * slope * point.along; }
-};
-
-enum EdgeName { Left, Right, Top, Bottom };
-using Outline = std::array<Edge, 4>;
-
-// Looks at a run from its far end, so that most of the ground is skipped.
-std::optional<int> FirstRun(int count, auto isPaper) {
-    for (int start = 0; start + ShortestRun <= count;) {
-        int at = start + ShortestRun - 1;
-        while (at >= start && isPaper(at)) --at;
-        if (at < start) return start;
-        start = at + 1;
-    }
-    return {};
+bool IsUpright(EdgeName name) { return name == Left || name == Right; }
+std::array<EdgeName, 2> Neighbours(EdgeName name) {
+    return IsUpright(name) ? std::array{Top, Bottom} : std::array{Left, Right};
 }
+int SizeAcross(const Raster& image, EdgeName name) { return IsUpright(name) ? image.width : image.height; }
 
-void Probe(Edge& near, Edge& far, int line, int count, auto isPaper) {
-    const std::optional<int> before = FirstRun(count, isPaper);
-    if (!before) return;
-    const int behind = FirstRun(count, [&](int at) { return isPaper(count - 1 - at); }).value_or(0);
-    near.points.push_back({line + 0.5, double(*before), *before == 0});
-    far.points.push_back({line + 0.5, double(count - behind), behind == 0});
-}
+// ---- The rectangle in an outline
 
-std::optional<Outline> FindOutline(const Raster& image) {
-    constexpr int FewestProbes = 128, WidestGap = 16;
-    const int gap = std::clamp(std::min(image.width, image.height) / FewestProbes, 1, WidestGap);
-    Outline outline{{{-1, -1}, {-1, 1}, {1, -1}, {1, 1}}};
-    for (int y = gap / 2; y < image.height; y += gap)
-        Probe(outline[Left], outline[Right], y, image.width, [&](int x) { return image.IsPaper(x, y); });
-    for (int x = gap / 2; x < image.width; x += gap)
-        Probe(outline[Top], outline[Bottom], x, image.height, [&](int y) { return image.IsPaper(x, y); });
-    if (outline[Left].points.empty() || outline[Top].points.empty()) return {};
-    return outline;
-}
+struct Rectangle {
+    Outline outline;
+    double slope = 0;
+    std::array<double, 4> offsets{};
+    std::array<bool, 4> isClear{};                  // the edge is straight and sharp, or the image's border
+    std::array<std::optional<double>, 4> darkPrint; // the offset up to which the paper goes on behind its outline
 
-// ---- The edges
-
-// The outer tenth of the points: specks lie further out, and cut corners and dark print further in.
-double EdgeOffset(const Edge& edge, double slope) {
-    std::vector<double> offsets;
-    for (const EdgePoint& point : edge.points) offsets.push_back(edge.outward * edge.Offset(point, slope));
-    const auto tenth = offsets.begin() + std::ssize(offsets) / 10;
-    std::ranges::nth_element(offsets, tenth, std::greater());
-    const double stairs = slope != 0 ? 0.5 : 0; // by which the pixels of a slanted edge stand out
-    return edge.outward * (*tenth - stairs);
-}
-
-// The outermost point on a smooth stretch of the side. Specks and streaks on the ground are too short for one.
-double Outermost(const Edge& edge, double slope = 0) {
-    const std::vector<EdgePoint>& points = edge.points;
-    const size_t shortest = std::max<size_t>(points.size() / 24, 3);
-    const auto outward = [&](const EdgePoint& point) { return edge.outward * edge.Offset(point, slope); };
-    double outermost = edge.outward * EdgeOffset(edge, slope);
-    for (size_t first = 0, last = 2; last < points.size(); ++last) {
-        const EdgePoint &a = points[last - 2], &b = points[last - 1], &c = points[last];
-        if (a.along + c.along != 2 * b.along || std::abs(a.across + c.across - 2 * b.across) > EdgeSpread)
-            first = last - 1;
-        else if (last - first + 1 >= shortest)
-            outermost = std::max({outermost, outward(points[last + 1 - shortest]), outward(c)});
-    }
-    return edge.outward * outermost;
-}
-
-// ---- The angle
-
-struct Vote {
-    double value = 0;
-    int voter = 0;
-};
-
-// The largest group whose values differ by no more than the spread. Sorts the votes.
-std::span<const Vote> DensestGroup(std::vector<Vote>& votes, double spread) {
-    std::ranges::sort(votes, {}, &Vote::value);
-    std::span<const Vote> densest;
-    for (auto first = votes.begin(), end = first; first != votes.end(); ++first) {
-        while (end != votes.end() && end->value - first->value <= spread) ++end;
-        if (end - first > std::ssize(densest)) densest = {first, end};
-    }
-    return densest;
-}
-
-double Mean(std::span<const Vote> votes) {
-    double sum = 0;
-    for (const Vote& vote : votes) sum += vote.value;
-    return sum / double(votes.size());
-}
-
-int CountEdges(std::span<const Vote> votes) {
-    std::array<bool, std::tuple_size_v<Outline>> voted{};
-    for (const Vote& vote : votes) voted[vote.voter] = true;
-    return int(std::ranges::count(voted, true));
-}
-
-// Between points a quarter of a side apart
-struct Slopes {
-    std::vector<Vote> votes; // the voter is the edge
-    size_t pairs = 0;        // also those that tell nothing
-    double spread = SlopeSpread;
-};
-
-Slopes MeasureSlopes(const Outline& outline) {
-    Slopes slopes;
-    double distances = 0;
-    for (const EdgeName name : {Left, Right, Top, Bottom}) {
+    bool IsClear() const { return std::ranges::count(isClear, false) == 0; }
+    bool HasDarkPrint() const { return darkPrint != decltype(darkPrint){}; }
+    double Length(EdgeName name) const { return offsets[Neighbours(name)[1]] - offsets[Neighbours(name)[0]]; }
+    // The x of an upright edge's outer corner, the y of another's
+    double Reach(EdgeName name) const {
         const Edge& edge = outline[name];
-        const size_t apart = std::max<size_t>(edge.points.size() / 4, 1);
-        for (size_t i = apart; i < edge.points.size(); ++i, ++slopes.pairs) {
-            const EdgePoint &from = edge.points[i - apart], &to = edge.points[i];
-            const double distance = to.along - from.along, slope = edge.turn * (to.across - from.across) / distance;
-            distances += distance;
-            // What is steeper belongs to the next side.
-            if (!from.onBorder && !to.onBorder && std::abs(slope) < 1) slopes.votes.push_back({slope, name});
-        }
+        const auto corner = [&](EdgeName neighbour) {
+            return edge.outward * (offsets[name] + edge.turn * slope * offsets[neighbour]) / (1 + slope * slope);
+        };
+        return edge.outward * std::max(corner(Neighbours(name)[0]), corner(Neighbours(name)[1]));
     }
-    // On small paper a single pixel is more than the usual spread.
-    if (distances > 0) slopes.spread = std::max(SlopeSpread, 2 * double(slopes.pairs) / distances);
-    return slopes;
-}
-
-// Least squares through those points of each side that lie on one line of about this slope
-double FitSlope(const Outline& outline, double slope, double spread) {
-    double products = 0, squares = 0;
-    for (const Edge& edge : outline) {
-        std::vector<Vote> offsets; // the voter is the point
-        for (int i = 0; i < std::ssize(edge.points); ++i)
-            if (!edge.points[i].onBorder) offsets.push_back({edge.Offset(edge.points[i], slope), i});
-        const std::span<const Vote> line = DensestGroup(offsets, spread);
-        double middle = 0;
-        for (const Vote& vote : line) middle += edge.points[vote.voter].along / double(line.size());
-        for (const Vote& vote : line) {
-            const double along = edge.points[vote.voter].along - middle;
-            products += edge.turn * along * vote.value;
-            squares += along * along;
-        }
-    }
-    return squares > 0 ? slope + products / squares : slope;
-}
-
-struct Quorum {
-    double pairs; // their share of all
-    int edges;
+    double Tolerance(EdgeName name) const { return EdgeSpread + SlopeSpread * Length(name); }
 };
 
-// 0 when too few agree: hardly any ground shows then, and dark print would pass for an edge.
-double AgreedSlope(const Outline& outline, Quorum quorum) {
-    Slopes slopes = MeasureSlopes(outline);
-    const std::span<const Vote> agreed = DensestGroup(slopes.votes, slopes.spread);
-    if (double(agreed.size()) < quorum.pairs * double(slopes.pairs) || CountEdges(agreed) < quorum.edges) return 0;
-
-    double longest = 0;
-    for (const Edge& edge : outline) longest = std::max(longest, edge.points.back().along - edge.points.front().along);
-    const double spread = std::max(EdgeSpread, SlopeSpread * longest);
-    const double slope = FitSlope(outline, FitSlope(outline, Mean(agreed), 2 * spread), spread);
-    return std::abs(slope) * longest < 0.5 ? 0 : slope; // a turn by less than half a pixel would only blur the page
+// Do the points of an outline show half of this edge of the rectangle?
+bool Shows(const Outline& outline, const Rectangle& paper, EdgeName name, int gap) {
+    const Edge& edge = outline[name];
+    const auto count = std::ranges::count_if(edge.points, [&](const EdgePoint& point) {
+        const double distance = std::abs(edge.Offset(point, paper.slope) - paper.offsets[name]);
+        return point.onBorder || (point.isSharp && distance <= paper.Tolerance(name));
+    });
+    return 2.0 * double(count) * gap >= paper.Length(name);
 }
 
-// Whatever hides the corners of crooked paper is upright like the image's border, and says as little. But so is
-// straight paper, of which only its dark print would be left: therefore three sides must agree.
-double FindSlope(const Outline& outline) {
-    Outline inner = outline;
-    for (Edge& edge : inner) {
-        const double outermost = Outermost(edge);
-        for (EdgePoint& point : edge.points) point.onBorder |= edge.outward * (point.across - outermost) >= 0;
+std::optional<Rectangle> FindRectangle(const Raster& image, int lightestGround) {
+    std::optional<Outline> outline = FindOutline(image, lightestGround);
+    if (!outline) return {};
+    Rectangle paper{std::move(*outline)};
+    paper.slope = FindSlope(paper.outline);
+    for (const EdgeName name : EdgeNames) paper.offsets[name] = EdgeOffset(paper.outline[name], paper.slope);
+    for (const EdgeName name : EdgeNames) {
+        paper.isClear[name] = Shows(paper.outline, paper, name, ProbeGap(image));
+        // What sticks out of a torn edge is paper too.
+        if (!paper.isClear[name]) paper.offsets[name] = Outermost(paper.outline[name], paper.slope);
     }
-    const double slope = AgreedSlope(inner, {.pairs = 0.1, .edges = 3});
-    return slope != 0 ? slope : AgreedSlope(outline, {.pairs = 0.2, .edges = 1});
+    return paper;
+}
+
+// ---- Light print on a dark band along an edge
+
+struct Strokes {
+    int count = 0, pixels = 0;
+};
+
+// On a line parallel to the edge. What is light only on that line, and not a step further in, is noise.
+Strokes CountStrokes(const Raster& image, const Rectangle& paper, EdgeName name, double offset, int step) {
+    constexpr int DarkestPrint = 128;
+    const Edge& edge = paper.outline[name];
+    const int size = SizeAcross(image, name);
+    const auto isLight = [&](int along, int across) {
+        if (across < 0 || across >= size) return false;
+        return (IsUpright(name) ? image.Lightness(across, along) : image.Lightness(along, across)) >= DarkestPrint;
+    };
+    Strokes strokes;
+    bool wasStroke = false;
+    for (int along = int(edge.points.front().along), end = int(edge.points.back().along); along < end; ++along) {
+        const int across = int(offset + edge.turn * paper.slope * along);
+        const bool isStroke = isLight(along, across) && isLight(along, across - edge.outward * step);
+        strokes.pixels += isStroke;
+        strokes.count += isStroke && !wasStroke;
+        wasStroke = isStroke;
+    }
+    return strokes;
+}
+
+// Pixels between the edge's outer corner and the image's border
+double GroundBefore(const Raster& image, const Rectangle& paper, EdgeName name) {
+    const int size = SizeAcross(image, name);
+    return std::max(paper.outline[name].outward < 0 ? paper.Reach(name) : size - paper.Reach(name), 0.0);
+}
+
+// The offset of the outermost print. It has many strokes on several lines, unlike dust and streaks on the ground, and
+// darkness parts it from the light paper, unlike the teeth of a torn edge.
+std::optional<double> FindPrintBeyond(const Raster& image, const Rectangle& paper, EdgeName name) {
+    constexpr int FewestStrokes = 8, FewestLines = 3;
+    const Edge& edge = paper.outline[name];
+    const int step = std::max(ProbeGap(image) / 4, 1);
+    const double border = paper.offsets[name] + edge.outward * GroundBefore(image, paper, name);
+    std::optional<double> print;
+    bool isParted = false;
+    int lines = 0;
+    for (double offset = OffsetOfShare(edge, paper.slope, 0.75); edge.outward * (border - offset) > 0;
+         offset += edge.outward * step) {
+        const Strokes strokes = CountStrokes(image, paper, name, offset, step);
+        isParted |= strokes.count < FewestStrokes / 2 && strokes.pixels < paper.Length(name) / 50;
+        lines = isParted && strokes.count >= FewestStrokes ? lines + 1 : 0;
+        if (lines >= FewestLines) print = offset;
+    }
+    return print;
+}
+
+// In black and white, a dark picture at a sheet's end shows only as a ragged edge between two sides without ground.
+bool EndsInDarkPicture(const Raster& image, const Rectangle& paper, EdgeName name) {
+    const auto hasGround = [&](EdgeName side) { return GroundBefore(image, paper, side) > 0; };
+    return image.depth == 1 && !paper.isClear[name] && std::ranges::none_of(Neighbours(name), hasGround) &&
+           4 * GroundBefore(image, paper, name) < paper.Length(Neighbours(name)[0]);
+}
+
+void LookForDarkPrint(const Raster& image, Rectangle& paper) {
+    for (const EdgeName name : EdgeNames) {
+        std::optional<double>& print = paper.darkPrint[name];
+        print = FindPrintBeyond(image, paper, name);
+        if (!print && EndsInDarkPicture(image, paper, name)) print = paper.offsets[name];
+        if (print) paper.isClear[name] = false;
+    }
+}
+
+// Nothing shows where dark print ends. The ground before it is taken to be as narrow as anywhere else.
+void WidenOverDarkPrint(const Raster& image, Rectangle& paper) {
+    double narrowest = image.width + image.height;
+    for (const EdgeName name : EdgeNames)
+        if (!paper.darkPrint[name]) narrowest = std::min(narrowest, GroundBefore(image, paper, name));
+    for (const EdgeName name : EdgeNames) {
+        const std::optional<double> print = paper.darkPrint[name];
+        if (!print) continue;
+        const int outward = paper.outline[name].outward;
+        const double ground = GroundBefore(image, paper, name);
+        const double margin = std::floor(paper.Length(name) / 20);
+        const double pastPrint = outward * (*print - paper.offsets[name]) + margin;
+        paper.offsets[name] += outward * std::clamp(std::max(ground - narrowest, pastPrint), 0.0, ground);
+    }
+}
+
+// ---- The choice
+
+// Then the outer one is only the end of a grey ground. A light label on dark paper is small, and lies like its paper.
+bool LiesOnGreyGround(const Rectangle& inner, const Rectangle& outer) {
+    if (!inner.IsClear() || (outer.slope != 0 && outer.IsClear())) return false;
+    const bool hasGroundAllRound = std::ranges::all_of(EdgeNames, [&](EdgeName name) {
+        return inner.outline[name].outward * (outer.Reach(name) - inner.Reach(name)) > EdgeSpread;
+    });
+    const bool isLarge = 3 * inner.Length(Top) * inner.Length(Left) > outer.Length(Top) * outer.Length(Left);
+    return inner.slope != 0 || (hasGroundAllRound && isLarge);
+}
+
+// Then the two are one sheet, and the outer one has its dark parts too.
+bool SharesClearEdges(const Rectangle& outer, const Rectangle& inner, int gap) {
+    if (!outer.IsClear() || (inner.slope != 0 && outer.slope == 0)) return false;
+    return std::ranges::all_of(
+        EdgeNames, [&](EdgeName name) { return !inner.isClear[name] || Shows(inner.outline, outer, name, gap); });
+}
+
+std::optional<Rectangle> ChooseRectangle(const Raster& image) {
+    const bool hasShades = image.depth != 1;
+    std::optional<Rectangle> paper = FindRectangle(image, Raster::UsualGround);
+    if (!paper && hasShades) paper = FindRectangle(image, BlackGround);
+    if (!paper) return {};
+    if (hasShades && (paper->slope == 0 || !paper->IsClear()))
+        if (auto lighter = FindRectangle(image, GreyGround); lighter && LiesOnGreyGround(*lighter, *paper))
+            paper = std::move(lighter);
+
+    LookForDarkPrint(image, *paper);
+    if (hasShades && !paper->IsClear())
+        if (auto darker = FindRectangle(image, BlackGround);
+            darker && SharesClearEdges(*darker, *paper, ProbeGap(image))) {
+            paper = std::move(darker);
+            LookForDarkPrint(image, *paper);
+        }
+    if (std::ranges::count(paper->isClear, true) == 0) return {}; // light print on black paper
+    WidenOverDarkPrint(image, *paper);
+    return paper;
 }
 
 } // namespace
 
 std::optional<PaperPlace> FindPaper(const Raster& image) {
-    const std::optional<Outline> outline = FindOutline(image);
-    if (!outline) return {};
-    const double slope = FindSlope(*outline), angle = std::atan(slope);
-    const double cosine = std::cos(angle), sine = std::sin(angle);
-    const auto edge = [&](EdgeName name) { return cosine * EdgeOffset((*outline)[name], slope); };
-    const double left = edge(Left), top = edge(Top);
+    const std::optional<Rectangle> found = ChooseRectangle(image);
+    if (!found) return {};
+    const double angle = std::atan(found->slope), cosine = std::cos(angle), sine = std::sin(angle);
+    const double left = cosine * found->offsets[Left], top = cosine * found->offsets[Top];
     const PaperPlace paper{angle, left * cosine - top * sine, left * sine + top * cosine,
-                           int(std::lround(edge(Right) - left)), int(std::lround(edge(Bottom) - top))};
+                           int(std::lround(cosine * found->Length(Top))),
+                           int(std::lround(cosine * found->Length(Left)))};
     if (paper.width <= 0 || paper.height <= 0) return {};
     return paper;
 }
 
 std::optional<PaperBox> FindPaperBox(const Raster& image) {
-    const std::optional<Outline> outline = FindOutline(image);
-    if (!outline) return {};
-    const auto edge = [&](EdgeName name) { return int(Outermost((*outline)[name])); };
-    const double slope = FindSlope(*outline);
-    const auto slanted = [&](EdgeName name) { return float(Outermost((*outline)[name], slope)); };
+    const std::optional<Rectangle> paper = ChooseRectangle(image);
+    if (!paper) return {};
+    const auto edge = [&](EdgeName name) {
+        const double reach = paper->HasDarkPrint() ? std::round(paper->Reach(name)) : Outermost(paper->outline[name]);
+        return std::clamp(int(reach), 0, SizeAcross(image, name));
+    };
+    const auto slanted = [&](EdgeName name) {
+        return float(paper->HasDarkPrint() ? paper->offsets[name] : Outermost(paper->outline[name], paper->slope));
+    };
     const int left = edge(Left), top = edge(Top);
     return PaperBox{left,
                     top,
                     edge(Right) - left,
                     edge(Bottom) - top,
-                    {float(slope), slanted(Left), slanted(Right), slanted(Top), slanted(Bottom)}};
+                    {float(paper->slope), slanted(Left), slanted(Right), slanted(Top), slanted(Bottom)}};
 }
 
 } // namespace platform

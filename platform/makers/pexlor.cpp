@@ -21,7 +21,7 @@ int SeenWidth(const Raster& image) {
     const int seen = image.width - BlackenedColumns;
     for (int y = 0; y < image.height; ++y)
         for (int x = std::max(seen, 0); x < image.width; ++x)
-            if (image.IsPaper(x, y)) return image.width;
+            if (image.Lightness(x, y) > Raster::UsualGround) return image.width;
     return seen;
 }
 

@@ -15,15 +15,16 @@ struct Raster {
 
     std::uint8_t* Line(int y) const { return pixels + y * lineBytes; }
 
-    bool IsPaper(int x, int y) const { // and not the scanner's black ground
-        constexpr int LightestGround = 64;
+    // How far a pixel is from the scanner's black ground. A deep red or blue is dark as a grey, but no ground.
+    int Lightness(int x, int y) const {
         const std::uint8_t* const line = Line(y);
-        if (depth == 1) return (line[x / 8] >> (7 - x % 8) & 1) != whiteIsZero;
-        if (depth == 8) return line[x] > LightestGround;
+        if (depth == 1) return (line[x / 8] >> (7 - x % 8) & 1) != whiteIsZero ? 255 : 0;
+        if (depth == 8) return line[x];
         const int red = line[3 * x], green = line[3 * x + 1], blue = line[3 * x + 2];
-        // A full red or blue is dark as a grey, but no ground.
-        return (red + 2 * green + blue) / 4 > LightestGround || std::max(red, blue) > 2 * LightestGround;
+        const int colour = std::max(red, std::max(green, blue)) - std::min(red, std::min(green, blue));
+        return std::max((red + 2 * green + blue) / 4, 3 * colour / 2);
     }
+    static constexpr int UsualGround = 64; // at its lightest
 };
 
 } // namespace platform

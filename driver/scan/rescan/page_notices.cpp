@@ -15,6 +15,14 @@
 namespace {
 bool IsDirectionOpen(Driver& d) { return d.RecognizeDirection != 0 && !d.m_DirectionResult.bDetected; }
 
+// For a copy that is cut to its paper: in black and white, dark paper and dark print would pass for the ground.
+ImageRequest WithShades(Driver& d, ImageRequest copy) {
+    if (!IsSizeFoundInImage(d)) return copy;
+    copy.lBps = 8;
+    copy.lSpp = GetPageRequest(d).lSpp;
+    return copy;
+}
+
 // By the scanner, the size comes with the page itself, which then waits in its buffer.
 void ReScanSizeNotice(Driver& d, bool prescan) {
     if (d.TagAutoSize == 0) return WriteDriverLog("ReScan SizeNotice Not AutoSize");
@@ -22,7 +30,7 @@ void ReScanSizeNotice(Driver& d, bool prescan) {
     if (!IsSizeOpen(d)) return WriteDriverLog("ReScanSizeNotice skip (lpScanArea->bSizeNotice)");
     WriteDriverLog("ReScanSizeNotice START");
     const bool takesCopy = prescan || IsSizeFoundInImage(d);
-    const ImageRequest form = takesCopy ? CWidthDetect().GetParam() : GetPageRequest(d);
+    const ImageRequest form = takesCopy ? WithShades(d, CWidthDetect().GetParam()) : GetPageRequest(d);
     CPageImageBuffer& page = d.BufferOf(d.m_bKor_Front);
     EraseOnFailure(d, [&] {
         SetReSamplingScanAhead(d, takesCopy ? &form : nullptr);
@@ -53,7 +61,10 @@ void ReScanBlankSkipCodeNotice(Driver& d) {
     if (!SkipsBlankPages(d)) return;
     WriteDriverLog("ReScanBlankSkipCodeNotice START");
     CPageImageBuffer copy;
-    ReScanCopy(d, CBlankPageDetect(20, 128, false).GetParam(), IsCopyAsFed(d), copy);
+    ImageRequest form = CBlankPageDetect(20, 128, false).GetParam();
+    // Deskew cuts it anew. Patch codes are looked for in it too, and need black and white.
+    if (d.Deskew != 0 && !SeparatesByPatchCode(d)) form = WithShades(d, form);
+    ReScanCopy(d, form, IsCopyAsFed(d), copy);
     SaveDebugImage(*copy.pPage, "blankskip");
     CPageImageBuffer& page = d.BufferOf(d.m_bKor_Front);
     page.pPage = std::move(copy.pPage);

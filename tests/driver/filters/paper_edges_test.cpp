@@ -66,6 +66,45 @@ TEST(PaperEdges, AngleAndSizeAreThoseOfThePaper) {
         }
 }
 
+TEST(PaperEdges, DarkPaperIsNoGroundAndGreyGroundNoPaper) {
+    const auto isTitle = [](double x, double y) { return y > 40 && y < 52 && x > 50 && x < 250 && int(x) % 10 < 3; };
+    const struct {
+        const char* name;
+        std::function<double(double x, double y)> level; // of the paper's pixels
+        int ground = 0;
+    } cases[] = {
+        {"grey ground", [](double, double) { return 255; }, 85},
+        {"night sky", [](double, double y) { return std::min(25 + y, 255.0); }},
+        {"black band with a title", [&](double x, double y) { return y > 90 || isTitle(x, y) ? 255 : 0; }, 30},
+        {"dark paper with a title", [&](double x, double y) { return isTitle(x, y) ? 255 : 40; }},
+        {"label on brown paper", [](double x, double y) { return x > 90 && x < 290 && y > 90 && y < 190 ? 255 : 90; }},
+        {"torn across", [](double x, double y) { return y < Length - std::abs(x - 200) / 3 ? 255 : 0; }}};
+    for (const auto& [name, level, ground] : cases)
+        for (const double degrees : {0.0, -6.0}) {
+            SCOPED_TRACE(name + (" at " + std::to_string(degrees)));
+            CrookedPaper paper = PaperWith(degrees);
+            paper.print = [&](double x, double y) {
+                return platform::Rgb{.green = std::uint8_t(level(x / Pixel, y / Pixel))};
+            };
+            Bitmap picture = DrawPaper(paper, Dpi);
+            Repaint(picture, [&](int, int, int pixel) { return pixel ? pixel : ground; });
+            const auto found = FindPaper(RasterOf(picture));
+            ASSERT_TRUE(found);
+            EXPECT_NEAR(found->angle * 180 / std::numbers::pi, degrees, 0.05);
+            EXPECT_NEAR(found->width, Width, 2);
+            EXPECT_NEAR(found->height, Length, 2);
+        }
+}
+
+TEST(PaperEdges, InBlackAndWhiteADarkPictureAtTheHeadIsKept) {
+    std::vector<std::uint8_t> bits(Width / 8 * Length); // 0 is black
+    for (int byte = 0; byte < Width / 8; ++byte)
+        for (int y = 40 + byte * byte % 37; y < Length; ++y) bits[y * Width / 8 + byte] = 0xFF;
+    const auto box = FindPaperBox(platform::Raster{bits.data(), Width / 8, Width, Length, 1});
+    ASSERT_TRUE(box);
+    EXPECT_EQ(std::pair(box->y, box->height), std::pair(0, Length));
+}
+
 TEST(PaperEdges, WhereNoGroundShowsDarkPrintIsNoEdge) {
     CrookedPaper paper = PaperWith(0, [](double x, double y) { return x > 50 && x < 300 && y < 20 + x / 10; });
     paper.ground = 0;

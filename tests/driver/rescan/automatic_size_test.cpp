@@ -108,6 +108,25 @@ TEST(AutomaticSizes, MarginEndsWithTheMeasuredSheet) {
     }
 }
 
+// In black and white only its label would show. The crooked sheet before it is blank.
+TEST(AutomaticSizes, DarkPaperKeepsItsSize) {
+    CrookedPaper envelope = OnGround(Wide, 5);
+    envelope.print = [](double x, double y) {
+        return x > 30 && x < 70 && y > 20 && y < 40 ? CrookedPaper::White : platform::Rgb{120, 90, 50};
+    };
+    for (const ImageKindOfScan& kind : {Grey, Colour})
+        for (const bool skipsBlank : {false, true}) {
+            SCOPED_TRACE(kind.name + std::to_string(skipsBlank));
+            MarkedScans host(kind.settings + std::string(", TagAutoSize=1, TagAutoSizeMedthod=1, Deskew=1"));
+            host.Set("TagBlankSkip", skipsBlank);
+            if (skipsBlank) host.scanner.AddSheet(MarkedSheet(0, 0, OnGround(Small, 2, 15)));
+            host.scanner.AddSheet(CrookedSheet(envelope));
+            const std::vector<DeliveredPage> pages = host.ScanAll();
+            EXPECT_EQ(pages.size(), skipsBlank ? 2u : 1u);
+            for (const DeliveredPage& page : pages) ExpectSize(page, Wide.width, Wide.length, ByImage);
+        }
+}
+
 TEST(AutomaticSizes, PageEndsWithItsDataOrItsMeasuredLength) {
     for (const char* const settings :
          {"BitsPerSample=1", "SamplesPerPixel=3", "FilterTextEnhanced=1", "TagAutoSize=1, TagAutoSizeMedthod=1"})

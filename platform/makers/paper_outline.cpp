@@ -1,0 +1,192 @@
+#include "platform/makers/paper_outline.h"
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+namespace platform {
+
+// ---- The points
+
+namespace {
+constexpr int ShortestRun = 8; // of paper pixels; what is shorter is dust or noise
+
+// Looks at a run from its far end, so that most of the ground is skipped.
+std::optional<int> FirstRun(int count, auto isPaper) {
+    for (int start = 0; start + ShortestRun <= count;) {
+        int at = start + ShortestRun - 1;
+        while (at >= start && isPaper(at)) --at;
+        if (at < start) return start;
+        start = at + 1;
+    }
+    return {};
+}
+
+// Adds the first paper that is met on a line, seen from the edge's own border.
+void Probe(Edge& edge, int line, int count, int lightestGround, auto lightnessAt) {
+    const auto lightness = [&](int depth) { return lightnessAt(edge.outward < 0 ? depth : count - 1 - depth); };
+    const std::optional<int> depth = FirstRun(count, [&](int at) { return lightness(at) > lightestGround; });
+    if (!depth) return;
+    const int rise = lightness(*depth + ShortestRun / 2) - lightness(std::max(*depth - ShortestRun / 2, 0));
+    edge.points.push_back(
+        {line + 0.5, double(edge.outward < 0 ? *depth : count - *depth), *depth == 0, 2 * rise > lightestGround});
+}
+} // namespace
+
+int ProbeGap(const Raster& image) {
+    constexpr int FewestProbes = 128, WidestGap = 16;
+    return std::clamp(std::min(image.width, image.height) / FewestProbes, 1, WidestGap);
+}
+
+std::optional<Outline> FindOutline(const Raster& image, int lightestGround) {
+    const int gap = ProbeGap(image);
+    Outline outline{{{-1, -1}, {-1, 1}, {1, -1}, {1, 1}}};
+    for (int y = gap / 2; y < image.height; y += gap)
+        for (const EdgeName name : {Left, Right})
+            Probe(outline[name], y, image.width, lightestGround, [&](int x) { return image.Lightness(x, y); });
+    for (int x = gap / 2; x < image.width; x += gap)
+        for (const EdgeName name : {Top, Bottom})
+            Probe(outline[name], x, image.height, lightestGround, [&](int y) { return image.Lightness(x, y); });
+    if (outline[Left].points.empty() || outline[Top].points.empty()) return {};
+    return outline;
+}
+
+// ---- The edges
+
+double OffsetOfShare(const Edge& edge, double slope, double share) {
+    std::vector<double> offsets;
+    for (const EdgePoint& point : edge.points) offsets.push_back(edge.outward * edge.Offset(point, slope));
+    const auto chosen = offsets.begin() + int(share * double(offsets.size()));
+    std::ranges::nth_element(offsets, chosen, std::greater());
+    return edge.outward * *chosen;
+}
+
+// The outer tenth of the points: specks lie further out, and cut corners and dark print further in.
+double EdgeOffset(const Edge& edge, double slope) {
+    const double stairs = slope != 0 ? 0.5 : 0; // by which the pixels of a slanted edge stand out
+    return OffsetOfShare(edge, slope, 0.1) - edge.outward * stairs;
+}
+
+// The outermost point on a smooth stretch of the side. Specks and streaks on the ground are too short for one.
+double Outermost(const Edge& edge, double slope) {
+    const std::vector<EdgePoint>& points = edge.points;
+    const size_t shortest = std::max<size_t>(points.size() / 24, 3);
+    const auto outward = [&](const EdgePoint& point) { return edge.outward * edge.Offset(point, slope); };
+    double outermost = edge.outward * EdgeOffset(edge, slope);
+    for (size_t first = 0, last = 2; last < points.size(); ++last) {
+        const EdgePoint &a = points[last - 2], &b = points[last - 1], &c = points[last];
+        if (a.along + c.along != 2 * b.along || std::abs(a.across + c.across - 2 * b.across) > EdgeSpread)
+            first = last - 1;
+        else if (last - first + 1 >= shortest)
+            outermost = std::max({outermost, outward(points[last + 1 - shortest]), outward(c)});
+    }
+    return edge.outward * outermost;
+}
+
+// ---- The angle
+
+namespace {
+struct Vote {
+    double value = 0;
+    int voter = 0;
+};
+
+// The largest group whose values differ by no more than the spread. Sorts the votes.
+std::span<const Vote> DensestGroup(std::vector<Vote>& votes, double spread) {
+    std::ranges::sort(votes, {}, &Vote::value);
+    std::span<const Vote> densest;
+    for (auto first = votes.begin(), end = first; first != votes.end(); ++first) {
+        while (end != votes.end() && end->value - first->value <= spread) ++end;
+        if (end - first > std::ssize(densest)) densest = {first, end};
+    }
+    return densest;
+}
+
+double Mean(std::span<const Vote> votes) {
+    double sum = 0;
+    for (const Vote& vote : votes) sum += vote.value;
+    return sum / double(votes.size());
+}
+
+int CountEdges(std::span<const Vote> votes) {
+    std::array<bool, std::tuple_size_v<Outline>> voted{};
+    for (const Vote& vote : votes) voted[vote.voter] = true;
+    return int(std::ranges::count(voted, true));
+}
+
+// Between points a quarter of a side apart
+struct Slopes {
+    std::vector<Vote> votes; // the voter is the edge
+    size_t pairs = 0;        // also those that tell nothing
+    double spread = SlopeSpread;
+};
+
+Slopes MeasureSlopes(const Outline& outline) {
+    Slopes slopes;
+    double distances = 0;
+    for (const EdgeName name : EdgeNames) {
+        const Edge& edge = outline[name];
+        const size_t apart = std::max<size_t>(edge.points.size() / 4, 1);
+        for (size_t i = apart; i < edge.points.size(); ++i, ++slopes.pairs) {
+            const EdgePoint &from = edge.points[i - apart], &to = edge.points[i];
+            const double distance = to.along - from.along, slope = edge.turn * (to.across - from.across) / distance;
+            distances += distance;
+            // What is steeper belongs to the next side.
+            if (!from.onBorder && !to.onBorder && std::abs(slope) < 1) slopes.votes.push_back({slope, name});
+        }
+    }
+    // On small paper a single pixel is more than the usual spread.
+    if (distances > 0) slopes.spread = std::max(SlopeSpread, 2 * double(slopes.pairs) / distances);
+    return slopes;
+}
+
+// Least squares through those points of each side that lie on one line of about this slope
+double FitSlope(const Outline& outline, double slope, double spread) {
+    double products = 0, squares = 0;
+    for (const Edge& edge : outline) {
+        std::vector<Vote> offsets; // the voter is the point
+        for (int i = 0; i < std::ssize(edge.points); ++i)
+            if (!edge.points[i].onBorder) offsets.push_back({edge.Offset(edge.points[i], slope), i});
+        const std::span<const Vote> line = DensestGroup(offsets, spread);
+        double middle = 0;
+        for (const Vote& vote : line) middle += edge.points[vote.voter].along / double(line.size());
+        for (const Vote& vote : line) {
+            const double along = edge.points[vote.voter].along - middle;
+            products += edge.turn * along * vote.value;
+            squares += along * along;
+        }
+    }
+    return squares > 0 ? slope + products / squares : slope;
+}
+
+struct Quorum {
+    double pairs; // their share of all
+    int edges;
+};
+
+// 0 when too few agree: hardly any ground shows then, and dark print would pass for an edge.
+double AgreedSlope(const Outline& outline, Quorum quorum) {
+    Slopes slopes = MeasureSlopes(outline);
+    const std::span<const Vote> agreed = DensestGroup(slopes.votes, slopes.spread);
+    if (double(agreed.size()) < quorum.pairs * double(slopes.pairs) || CountEdges(agreed) < quorum.edges) return 0;
+
+    double longest = 0;
+    for (const Edge& edge : outline) longest = std::max(longest, edge.points.back().along - edge.points.front().along);
+    const double spread = std::max(EdgeSpread, SlopeSpread * longest);
+    const double slope = FitSlope(outline, FitSlope(outline, Mean(agreed), 2 * spread), spread);
+    return std::abs(slope) * longest < 0.5 ? 0 : slope; // a turn by less than half a pixel would only blur the page
+}
+} // namespace
+
+// Whatever hides the corners of crooked paper is upright like the image's border, and says as little. But so is
+// straight paper, of which only its dark print would be left: therefore three sides must agree.
+double FindSlope(const Outline& outline) {
+    Outline inner = outline;
+    for (Edge& edge : inner) {
+        const double outermost = Outermost(edge);
+        for (EdgePoint& point : edge.points) point.onBorder |= edge.outward * (point.across - outermost) >= 0;
+    }
+    const double slope = AgreedSlope(inner, {.pairs = 0.1, .edges = 3});
+    return slope != 0 ? slope : AgreedSlope(outline, {.pairs = 0.2, .edges = 1});
+}
+
+} // namespace platform
