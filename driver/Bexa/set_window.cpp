@@ -74,7 +74,9 @@ int WindowRotation(Driver& driver, bool front) {
 // All that the scanner can see, from some millimetres above the sheet
 AreaPixels WholeField(Driver& driver, int unit) {
     int margin = driver.Deskew != 0 ? driver.GetDeskewMargin() : int(driver.Marginmm);
-    if (margin < 0 && driver.TagAutoSizeMedthod == SizeMethod::ByImage) margin = 0;
+    // What is not scanned now cannot be looked at, or be sent again from the scanner's memory.
+    if (driver.TagAutoSizeMedthod == SizeMethod::ByImage || driver.m_ReSamplingSides.IsBoth())
+        margin = std::max(margin, 0);
     return {0, -PixelsFromMillimetres(margin, unit), driver.GetInquiryWidthPixels(unit),
             driver.GetMaxLengthPixels(unit)};
 }
