@@ -49,6 +49,9 @@ void SDK_DRIVERC::StartBatch(int) {
     if (m_lPreScanLatch == 0) m_lPreScanLatch = TagPreScan;
     CheckElapsedTime(BatchStart);
     if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
+    // The page limit counts images, the page loop sides: it must not ask for more sheets than the scanner's batch has.
+    if (ScanAhead == 1 && m_lScanAheadPagesLeft > 0 && HasMultipleWindows())
+        m_iNumberOfPages = ImageCountToPageCount(m_lScanAheadPagesLeft, m_bDuplexScanType) * (m_bDuplexScanType ? 2 : 1);
     m_lDetectJobSepMode = DetectJobSep;
     BuildBatchScanSize();
     LogWindowGeometry("ScanBatch Start");
