@@ -28,21 +28,23 @@ void ScanPagesThread(SDKDriverBaseC& driver) {
     SetThreadPriority(GetCurrentThread(), THREAD_PRIORITY_TIME_CRITICAL);
     driver.m_dwScanThreadId = GetCurrentThreadId();
     if (driver.m_hScanStartedEvent) SetEvent(driver.m_hScanStartedEvent);
+    int code = 0;
+    bool isEndTold = false;
     try {
         driver.ScanPages(driver.m_dwPagesToScan, driver.m_dwScanFlags);
         SDKDebugPrint(ScanLog, "ScanPagesThread finishing with ScanDone message\n");
-        PutLast(driver.m_qScan, 0);
     } catch (...) {
-        const int code = CaughtError();
+        code = CaughtError();
         SDKDebugPrint(ScanLog, "ScanPagesThread finishing with Error %d\n", code);
-        if (code != 0) PutLast(driver.m_qScan, code); // 0: the last message is in the queue already
+        isEndTold = code == 0;
     }
+    driver.m_bScanning = false; // first: a host that has read the last message may change settings at once
+    if (!isEndTold) PutLast(driver.m_qScan, code);
     if (driver.m_hComReleasedEvent) {
         SDKDebugPrint(ScanLog, "Scan Thread waiting for IP thread to uninitialize COM");
         WaitForSingleObject(driver.m_hComReleasedEvent, INFINITE);
         SDKDebugPrint(ScanLog, "Scan Thread done waiting for IP thread to uninitilize COM");
     }
-    driver.m_bScanning = false;
     driver.m_dwScanThreadId = 0;
     driver.FreeTagScanCopies();
     SDKDebugPrint(ScanLog, "ScanPagesThread now really returning.\n");
