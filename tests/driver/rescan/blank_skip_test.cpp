@@ -54,7 +54,7 @@ TEST(BlankSkips, ReverseImageDoesNotChangeWhatIsBlank) {
     for (const char* const others : {"Margin=1", "TagAutoSize=1", "FilterTextEnhanced=1"}) {
         SCOPED_TRACE(others);
         MarkedScans host("TagBlankSkip=1, " + std::string(others));
-        host.Inside().m_bTwainHost = true;
+        host.BecomeTwainHost();
         host.Set("TransparencyType", 1);
         host.Feed({{0, 5}});
         const std::vector<DeliveredPage> pages = host.ScanAll();
@@ -94,6 +94,17 @@ TEST(BlankSkips, StopKeyLetsTheSheetEnd) {
         }
         EXPECT_EQ(rest, "3f");
     }
+}
+
+TEST(BlankSkips, CancelAmongBlankSheetsEndsOnlyItsOwnScan) {
+    MarkedScans host("TagBlankSkip=1");
+    host.Feed({{0, 0}, {0, 0}, {3, 0}});
+    host.scanner.BeforeCommand([&](const std::string& name) {
+        if (name == "IMAGE") host.Inside().SetScanCancel();
+    });
+    EXPECT_EQ(host.ScanPage(), PixError::Cancelled);
+    host.scanner.BeforeCommand({});
+    EXPECT_EQ(host.ScanNumbers(), "3f");
 }
 
 TEST(BlankSkips, JamTakesTheWaitingBackWithIt) {
