@@ -1,5 +1,6 @@
 // The driver that is linked into a test, spoken to as a host does
 #include "tests/linked_driver.h"
+#include "platform/scanner_testing.h"
 #include "platform/testing.h"
 #include "sdklib/driver_entry.h"
 #include "tests/project_files.h"
@@ -16,9 +17,27 @@ FreshMachine::FreshMachine(const std::function<void()>& prepare) {
     if (prepare) prepare();
 }
 
+void ChooseScanner(const std::string& model, const std::string& connection) {
+    WritePrivateProfileStringA("TQ7730X", "Model", ("Orvik " + model).c_str(), "setscan.ini");
+    WritePrivateProfileStringA("TQ7730X", "Connection", connection.c_str(), "setscan.ini");
+}
+
+platform::Scanner& InstallScanner(const std::string& model, bool usb) {
+    platform::Reset();
+    platform::RemoveScanner({});
+    ChooseScanner(model, usb ? "STI - 0001" : "SCSI 3");
+    return usb ? platform::AddStillImageDevice({.description = "ORVIK " + model + " USB", .product = model})
+               : platform::AddScanner({}, model);
+}
+
 LinkedDriver::LinkedDriver() : Driver(PixMain) {}
 
 SDKDriverBaseC& LinkedDriver::Inside() { return *Record()->driver; }
+
+void LinkedDriver::BecomeTwainHost() {
+    int capability = 0;
+    EXPECT_EQ(Send(Message::GetTwainInfo, "Window", &capability), 0); // no other host asks for this
+}
 
 int LinkedDriver::Send(Message message, intptr_t parameter1, const void* parameter2) {
     const int answer = Ask(message, parameter1, parameter2);

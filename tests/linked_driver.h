@@ -5,6 +5,9 @@
 #include <functional>
 
 class SDKDriverBaseC;
+namespace platform {
+class Scanner;
+}
 using host::Message;
 
 const host::TagList& Tags();
@@ -15,10 +18,14 @@ struct FreshMachine {
     explicit FreshMachine(const std::function<void()>& prepare = {});
 };
 
+void ChooseScanner(const std::string& model, const std::string& connection); // for the next driver that starts
+platform::Scanner& InstallScanner(const std::string& model, bool usb = false); // the only one, on a fresh machine
+
 class LinkedDriver : public host::Driver {
 public:
     LinkedDriver(); // made, not started
     SDKDriverBaseC& Inside();
+    void BecomeTwainHost();
 
     // 0 or above: an answer; else the error's code
     int Send(Message message, intptr_t parameter1 = 0, const void* parameter2 = nullptr);

@@ -72,7 +72,7 @@ TEST_F(BexaPanel, OperatorMayDenyThePaper) {
 
 TEST(BexaStart, WithoutItsOptionsTheScannerHasNoImprinter) {
     for (const bool answers : {true, false}) {
-        platform::Scanner& scanner = StartedDriver::Install("TQ-3410");
+        platform::Scanner& scanner = InstallScanner("TQ-3410");
         if (!answers) scanner.SetFault({"PANEL W", {0xB, 0x80, 0}});
         BexaDriver driver;
         driver.NewDriver();

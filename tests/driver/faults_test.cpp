@@ -1,23 +1,11 @@
 // Whatever goes wrong in a scan, or ends it early: the host learns why, nothing hangs, and the next scan is complete.
 #include "tests/driver/scanning_host.h"
 #include "tests/hostile_host.h"
-#include <csignal>
-#include <cstdlib>
+#include "tests/watchdog.h"
 #include <gmock/gmock.h>
 #include <unistd.h>
 
 namespace {
-
-std::string g_Case;
-
-// Whoever hangs is named.
-void WatchCase(std::string name) {
-    g_Case = "\nhangs: " + std::move(name) + "\n";
-    std::signal(SIGALRM, [](int) {
-        if (write(STDERR_FILENO, g_Case.data(), g_Case.size()) >= 0) std::abort();
-    });
-    alarm(60);
-}
 
 struct ScanResult {
     std::string pages; // the grey of each
@@ -51,10 +39,6 @@ public:
         SetNumbers(job.settings);
         Set("ScanAhead", ahead);
         platform::FreezeClock();
-    }
-    ~SmallScans() {
-        End();
-        alarm(0);
     }
 
     void PutSheets() {
@@ -112,14 +96,15 @@ private:
 // Does something before one command of a scan after the other, until the scan has no more.
 template <class Try> void AtEachCommand(const std::string& what, Try tryCommand) {
     for (int number = 1;; ++number) {
-        WatchCase(what + " at command " + std::to_string(number));
-        SCOPED_TRACE(g_Case.substr(std::strlen("\nhangs: ")));
+        const std::string name = what + " at command " + std::to_string(number);
+        const Watchdog watchdog(name);
+        SCOPED_TRACE(name);
         std::string command;
         std::atomic<int> count = 0;
         tryCommand(
-            [&, number](const std::string& name) {
+            [&, number](const std::string& next) {
                 const bool isIt = ++count == number;
-                if (isIt) command = name;
+                if (isIt) command = next;
                 return isIt;
             },
             command);
@@ -192,7 +177,7 @@ TEST(HungCommands, AreGivenUp) {
     std::set<std::string> names;
     for (const platform::CommandRecord& command : host.scanner.Commands()) names.insert(command.name);
     for (const std::string& name : names) {
-        WatchCase(name);
+        const Watchdog watchdog(name);
         for (const bool answersAbort : {true, false}) {
             platform::HangCommand(name, !answersAbort);
             const ScanResult result = host.Scan();
@@ -325,17 +310,14 @@ TEST(HostileMessages, TheDriverAnswersAll) {
         if (name == "POS 1" && number % 4 != 0) scanner.AddSheet({.length = platform::UnitsPerInch});
         if (number % 50 == 0) scanner.SetFault({name, number % 100 == 0 ? platform::PaperJam : platform::NotReady});
     });
-    WatchCase("hostile messages");
-    {
-        HostileHost host(20'012, {IdOf("YieldProc"), IdOf("TwainYieldProc"), IdOf("PreviewCallback")},
-                         [](SDKDriverBaseC&) {});
-        for (int round = 0; round < 30; ++round) { // watched one by one: a slow machine is no hang
-            WatchCase("hostile messages, round " + std::to_string(round));
-            EXPECT_THAT(host.Send(100), testing::IsEmpty());
-        }
-        EXPECT_THAT(scanner.CommandNames(), testing::HasSubstr("SCAN, IMAGE"));
+    std::optional<Watchdog> watchdog("hostile messages");
+    HostileHost host(20'012, {IdOf("YieldProc"), IdOf("TwainYieldProc"), IdOf("PreviewCallback")},
+                     [](SDKDriverBaseC&) {});
+    for (int round = 0; round < 30; ++round) { // watched one by one: a slow machine is no hang
+        watchdog.emplace("hostile messages, round " + std::to_string(round));
+        EXPECT_THAT(host.Send(100), testing::IsEmpty());
     }
-    alarm(0);
+    EXPECT_THAT(scanner.CommandNames(), testing::HasSubstr("SCAN, IMAGE"));
 }
 
 } // namespace

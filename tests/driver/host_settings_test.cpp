@@ -128,8 +128,7 @@ TEST_F(HostSettingsTest, HostsKnowTheWayOfFeedingByAnotherNumber) {
 }
 
 TEST_F(HostSettingsTest, PageSizeOfTwainHostsIsTheSizeOfTheImage) {
-    int info;
-    host.Send(Message::GetTwainInfo, IdOf("PageSize"), &info);
+    host.BecomeTwainHost();
     d.TagAutoSize = 1;
     const int widest = host.Get("ImageWidth"), longest = host.Get("ImageLength");
     host.Send(Message::SetText, IdOf("PageSize"), "A5 - 148 x 210 mm");

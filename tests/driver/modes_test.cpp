@@ -6,6 +6,7 @@
 #include "platform/testing.h"
 #include "sdklib/tags/measurement.h"
 #include "tests/linked_driver.h"
+#include "tests/scanned_pages.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -13,8 +14,6 @@
 #include <random>
 #include <sstream>
 #include <thread>
-
-extern "C" int PixMain(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2);
 
 namespace {
 using namespace host;
@@ -110,20 +109,9 @@ std::string Difference(const Page& page, const Sheet& sheet, Side side, const Lo
 
 // ---- The host ----
 
-// "BitsPerSample=8, XResolution=100"
-void Set(Driver& driver, const std::string& settings) {
-    std::istringstream list(settings);
-    for (std::string setting; std::getline(list >> std::ws, setting, ',');) {
-        const size_t equals = setting.find('=');
-        driver.Set(Tags().Find(setting.substr(0, equals)), setting.substr(equals + 1));
-    }
-}
-
 std::vector<Page> ScanAll(Driver& driver) {
     PageReader reader(driver);
-    std::vector<Page> pages;
-    for (Page page; reader.Read(page);) pages.push_back(std::move(page));
-    return pages;
+    return ReadAll(reader);
 }
 
 std::vector<Sheet> Fill(platform::Scanner& scanner, int count, const Paper& paper = A6, unsigned seed = 0) {
@@ -149,11 +137,6 @@ void ExpectPages(const std::vector<Page>& pages, const std::vector<Sheet>& sheet
     }
 }
 
-void UseScanner(const std::string& product, const std::string& connection) {
-    WritePrivateProfileStringA("TQ7730X", "Model", ("Orvik " + product).c_str(), "setscan.ini");
-    WritePrivateProfileStringA("TQ7730X", "Connection", connection.c_str(), "setscan.ini");
-}
-
 class Modes : public testing::Test {
 protected:
     Modes() { platform::Reset(); }
@@ -174,9 +157,9 @@ void ExpectScan(Driver& driver, platform::Scanner& scanner, int count, const Cas
 
 void ExpectScan(platform::Scanner& scanner, int count, const Case& each) {
     try {
-        Driver driver(PixMain);
+        LinkedDriver driver;
         driver.Start();
-        Set(driver, "PageSize=" + each.paper.name + ", " + each.settings);
+        driver.Choose("PageSize=" + each.paper.name + ", " + each.settings);
         ExpectScan(driver, scanner, count, each);
     } catch (const std::exception& error) {
         ADD_FAILURE() << each.settings << ": " << error.what();
@@ -259,11 +242,11 @@ TEST_F(Modes, EachSideHasAFormOfItsOwn) {
     };
     for (const auto& [front, back, ofFront, ofBack] : cases) {
         SCOPED_TRACE(front + " / " + back);
-        Driver driver(PixMain);
+        LinkedDriver driver;
         driver.Start();
         // Its edges lie on whole pixels: any other window is moved a little, into the area that the scanner has kept.
-        Set(driver, "ScanType=Duplex, XResolution=100, PageSize=" + Letter.name);
-        Set(driver, "Window=Front, " + front + ", Window=Back, " + back + ", Window=Both");
+        driver.Choose("ScanType=Duplex, XResolution=100, PageSize=" + Letter.name);
+        driver.Choose("Window=Front, " + front + ", Window=Back, " + back + ", Window=Both");
         const std::vector<Sheet> sheets = Fill(platform::TheScanner(), 1, Letter);
         const std::vector<Page> pages = ScanAll(driver);
         ASSERT_EQ(pages.size(), 2u);
@@ -276,12 +259,7 @@ TEST_F(Modes, AllModelsScanOverBothConnections) {
     for (const std::string product : {"TQ-3410", "TQ-5520", "TQ-7730X"})
         for (const bool usb : {false, true}) {
             SCOPED_TRACE(product + (usb ? " over USB" : " over SCSI"));
-            platform::Reset();
-            platform::RemoveScanner({});
-            platform::Scanner& scanner =
-                usb ? platform::AddStillImageDevice({.description = "ORVIK " + product + " USB", .product = product})
-                    : platform::AddScanner({}, product);
-            UseScanner(product, usb ? "STI - 0001" : "SCSI 3");
+            platform::Scanner& scanner = InstallScanner(product, usb);
             ExpectScan(scanner, 2, {"BitsPerSample=8, XResolution=200, ScanType=Duplex", {.dpi = 200}, Both});
             if (product == "TQ-7730X")
                 ExpectScan(scanner, 2, {"SamplesPerPixel=3, XResolution=200", {.dpi = 200, .samples = 3}});
@@ -314,11 +292,11 @@ TEST_F(Modes, SettingsChangeFromStackToStack) {
          {.dpi = 200, .area = {50, 0, 300, 1165}}},
         {"ReverseScanType=1, PageSize=" + A4.name, {.dpi = 200}, Back, A4},
     };
-    Driver driver(PixMain);
+    LinkedDriver driver;
     driver.Start();
-    Set(driver, "PageSize=" + A6.name);
+    driver.Choose("PageSize=" + A6.name);
     for (const Case& each : cases) {
-        Set(driver, each.settings);
+        driver.Choose(each.settings);
         ExpectScan(driver, platform::TheScanner(), 2, each);
         platform::Advance(300); // for so long the feeder counts as empty
     }
@@ -347,11 +325,11 @@ TEST_F(Modes, TwoScannersAtOnce) {
         hosts.emplace_back([&] {
             try {
                 std::unique_lock lock(choosing);
-                UseScanner("TQ-7730X", work.connection);
-                Driver driver(PixMain);
+                ChooseScanner("TQ-7730X", work.connection);
+                LinkedDriver driver;
                 driver.Start();
                 lock.unlock();
-                Set(driver, "PageSize=" + A6.name + ", " + work.settings);
+                driver.Choose("PageSize=" + A6.name + ", " + work.settings);
                 work.pages = ScanAll(driver);
             } catch (const std::exception& error) {
                 work.error = error.what();

@@ -9,7 +9,7 @@
 class Registry : public testing::TestWithParam<const char*> {
 protected:
     Registry() { host.Start(); }
-    platform::Scanner& scanner = StartedDriver::Install(GetParam());
+    platform::Scanner& scanner = InstallScanner(GetParam());
     LinkedDriver host;
 };
 

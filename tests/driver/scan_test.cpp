@@ -128,8 +128,7 @@ TEST(Scan, OtherWaysOfFeedingAndOtherHosts) {
     for (const auto& [feeding, sides, isTwain] : cases) {
         SCOPED_TRACE(testing::Message() << "feeding " << feeding << ", TWAIN " << isTwain);
         ScanningHost host;
-        int info = 0;
-        if (isTwain) host.Send(Message::GetTwainInfo, "SamplesPerPixel", &info); // only they ask for it
+        if (isTwain) host.BecomeTwainHost();
         host.SetResolution(100);
         host.Set("ScanType", sides);
         host.Set("ManualFeedEx", feeding);

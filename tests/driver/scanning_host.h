@@ -6,6 +6,7 @@
 #include "platform/testing.h"
 #include "sdklib/driver_entry.h"
 #include "tests/linked_driver.h"
+#include "tests/scanned_pages.h"
 #include <algorithm>
 #include <gtest/gtest.h>
 
@@ -27,6 +28,18 @@ private:
         return last == told.rend() ? host::Told{} : *last;
     }
 };
+
+inline platform::Bitmap PictureOf(const DeliveredPage& delivered) {
+    constexpr int Jpeg = 6;
+    const host::Page page{.width = delivered.Tag("ImageWidth"),
+                          .length = delivered.Tag("ImageLength"),
+                          .samples = delivered.Tag("SamplesPerPixel"),
+                          .bits = delivered.Tag("BitsPerSample"),
+                          .photometric = delivered.Tag("PhotoMetric"),
+                          .data = delivered.data};
+    EXPECT_EQ(page.IsJpeg(), delivered.Tag("Compression") == Jpeg);
+    return PictureOf(page);
+}
 
 class ScanningHost : FreshMachine, public LinkedDriver {
 public:

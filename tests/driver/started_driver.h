@@ -3,10 +3,11 @@
 #include "driver/Bexa/bexa_driver.h"
 #include "platform/scanner_testing.h"
 #include "platform/testing.h"
+#include "tests/linked_driver.h"
 #include <gmock/gmock.h>
 
 struct StartedDriver : testing::Test {
-    explicit StartedDriver(const std::string& model = "TQ-7730X") : scanner(Install(model)) {
+    explicit StartedDriver(const std::string& model = "TQ-7730X") : scanner(InstallScanner(model)) {
         driver.NewDriver();
         driver.StartDriver();
         scanner.ForgetCommands();
@@ -23,13 +24,6 @@ struct StartedDriver : testing::Test {
         driver.m_bScanning = driver.m_bInScanPages = true;
         driver.CopyTagsForScan();
         driver.m_dwScanThreadId = GetCurrentThreadId();
-    }
-
-    static platform::Scanner& Install(const std::string& model) {
-        platform::Reset();
-        WritePrivateProfileStringA("TQ7730X", "Model", ("Orvik " + model).c_str(), "setscan.ini");
-        platform::RemoveScanner({});
-        return platform::AddScanner({}, model);
     }
 
     platform::Scanner& scanner;

@@ -2,6 +2,7 @@
 #pragma once
 #include "host/page.h"
 #include "tests/drawn_sheets.h"
+#include "tests/driver/filters/crooked_paper.h"
 #include "tests/driver/scanning_host.h"
 #include <gmock/gmock.h>
 
@@ -13,8 +14,7 @@ public:
     }
     // Until the feeder is empty; no sheet may have left it unscanned
     std::vector<host::Page> ReadAll() {
-        std::vector<host::Page> pages;
-        for (host::Page each; m_Reader.Read(each);) pages.push_back(std::move(each));
+        std::vector<host::Page> pages = ::ReadAll(m_Reader);
         EXPECT_THAT(SheetsOut(), testing::Not(testing::HasSubstr("?")));
         return pages;
     }
@@ -33,4 +33,7 @@ struct InEveryForm : testing::TestWithParam<const char*> {
     static std::string With(const std::string& settings) { return GetParam() + (", " + settings); }
 };
 
-bool IsDarkAt(const host::Page& page, double x, double y); // millimetres
+inline bool IsDarkAt(const platform::Bitmap& page, double x, double y) { // millimetres
+    constexpr double Scale = 100 / MillimetresPerInch;
+    return IsDark(page, int(x * Scale), int(y * Scale));
+}

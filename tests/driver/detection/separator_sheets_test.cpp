@@ -12,21 +12,20 @@ const DrawnSide& Printed() {
 platform::Sheet Plain() { return SheetOf("plain", Printed(), Printed()); }
 platform::Sheet Separator(const char* bars) { return SheetOf(bars, DrawnSide().Patch(bars), Printed()); }
 
+bool HasPatch(const platform::Bitmap& page) {
+    int dark = 0;
+    for (int x = 30; x < 70; x += 4) dark += IsDarkAt(page, x, 13.7);
+    return dark == 10;
+}
+
 // A letter for each image: P with a patch, else f or b for its side; | where the host learns of a new job
 std::string Jobs(ReadingHost& host) {
     std::string jobs;
     for (const host::Page& page : host.ReadAll()) {
-        int dark = 0;
-        for (int x = 30; page.isImage && x < 70; x += 4) dark += IsDarkAt(page, x, 13.7);
-        if (page.isImage) jobs += dark == 10 ? 'P' : page.back ? 'b' : 'f';
+        if (page.isImage) jobs += HasPatch(PictureOf(page)) ? 'P' : page.back ? 'b' : 'f';
         if (page.separates) jobs += '|';
     }
     return jobs;
-}
-
-void BecomeTwainHost(ReadingHost& host) { // no other asks for this
-    int capability = 0;
-    host.Send(host::Message::GetTwainInfo, "PatchcodeEnable", &capability);
 }
 } // namespace
 
@@ -81,7 +80,7 @@ TEST(SeparatorSheet, CountsOnlyAtTheNamedEdgeOfTheSheetAsItWasFed) {
 
 TEST(SeparatorSheet, IsNotHiddenByTheReverseImage) {
     ReadingHost host("BitsPerSample=1");
-    BecomeTwainHost(host);
+    host.BecomeTwainHost();
     host.Choose("TransparencyType=1, ScanType=Feeder, TagBlankSkip=1, PatchcodeEnable=1");
     host.scanner.AddSheet(SheetOf("T", DrawnSide().Patch("nWnW")));
     ASSERT_EQ(host.AskForPaper(), ScanningHost::Paper);
@@ -104,7 +103,7 @@ TEST(SeparatorSheet, TogetherWithOtherSettings) {
 
 TEST(SeparatorSheet, IsOneJpegLineForAHostThatKnowsNoSeparators) {
     ReadingHost host("SamplesPerPixel=3, Compression=6, PatchcodeEnable=1");
-    BecomeTwainHost(host);
+    host.BecomeTwainHost();
     host.scanner.AddSheets({Separator("nWnW"), Plain()});
     const std::vector<host::Page> pages = host.ReadAll();
     ASSERT_EQ(pages.size(), 2u);

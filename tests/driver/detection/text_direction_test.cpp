@@ -17,12 +17,11 @@ DrawnSide Sideways(int degrees) { return DrawnSide(148, 105).Black(8, 8, 10, 10)
 std::vector<std::string> Outcomes(ReadingHost& host) {
     std::vector<std::string> outcomes;
     for (const host::Page& page : host.ReadAll()) {
-        EXPECT_TRUE(page.IsJpeg() || page.data.size() == page.LineBytes() * size_t(page.length));
         outcomes.push_back((page.turn ? std::to_string(*page.turn) : "unknown") + ": " +
                            (page.width < page.length   ? "tall"
                             : page.width > page.length ? "wide"
                                                        : "square") +
-                           (IsDarkAt(page, 13, 13) ? ", corner" : ""));
+                           (IsDarkAt(PictureOf(page), 13, 13) ? ", corner" : ""));
     }
     return outcomes;
 }

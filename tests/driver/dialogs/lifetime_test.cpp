@@ -13,10 +13,6 @@ namespace {
 struct Dialogs : testing::Test {
     DialogHost host;
     Driver& d = host.Inside();
-    void BecomeTwainHost() {
-        int capability = 0;
-        host.Send(Message::GetTwainInfo, "Window", &capability);
-    }
 };
 platform::Sheet SmallSheet() { return {.width = 3 * platform::UnitsPerInch, .length = 3 * platform::UnitsPerInch}; }
 } // namespace
@@ -163,7 +159,7 @@ TEST_F(Dialogs, AScanFromWithinOneKeepsItsLimits) {
 }
 
 TEST_F(Dialogs, ATwainHostClosesTheOnesThatAreInItsWay) {
-    BecomeTwainHost();
+    host.BecomeTwainHost();
     Person main = host.OpenModeless();
     main.Open("Area...", [&](Person& area) {
         host.In(Message::AboutDialog, [&](Person& about) {

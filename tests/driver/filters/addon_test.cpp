@@ -192,7 +192,7 @@ void ChooseText(ScanningHost& host, const std::string& kind) {
 }
 
 Levels LevelsOf(const DeliveredPage& page) {
-    platform::Bitmap picture = page.Tag("Compression") == Jpeg ? DecodedPicture(page.data) : PictureOf(page);
+    platform::Bitmap picture = PictureOf(page);
     return LevelsOf(CImageInfo::OnBuffer(picture.width, picture.width * picture.samples, picture.height, 8,
                                          picture.samples, 0, picture.pixels.data(), picture.pixels.size()));
 }

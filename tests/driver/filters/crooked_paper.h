@@ -63,20 +63,6 @@ inline platform::Sheet CrookedSheet(const CrookedPaper& paper, int dpi = 100) {
     return sheet;
 }
 
-// A page as the host was told and given it (DeliveredPage), with a byte for each sample and 0 as black
-platform::Bitmap PictureOf(const auto& page) {
-    platform::Bitmap picture{page.Tag("ImageWidth"), page.Tag("ImageLength"), page.Tag("SamplesPerPixel")};
-    const bool isBiLevel = page.Tag("BitsPerSample") == 1, whiteIsZero = page.Tag("PhotoMetric") == 0;
-    const size_t lineBytes = page.LineBytes();
-    for (int y = 0; y < picture.height; ++y)
-        for (int x = 0; x < picture.width * picture.samples; ++x) {
-            const int byte = page.data.at(y * lineBytes + (isBiLevel ? x / 8 : x));
-            const int value = isBiLevel ? (byte >> (7 - x % 8) & 1) * 255 : byte;
-            picture.pixels.push_back(std::uint8_t(whiteIsZero ? 255 - value : value));
-        }
-    return picture;
-}
-
 inline bool IsDark(const platform::Bitmap& picture, int x, int y) { // in colour: its green
     return picture.pixels.at((size_t(y) * picture.width + x) * picture.samples + picture.samples / 2) < 128;
 }

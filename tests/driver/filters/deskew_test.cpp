@@ -20,7 +20,6 @@ public:
     Bitmap Scan(const platform::Sheet& sheet) {
         scanner.AddSheet(sheet);
         EXPECT_EQ(ScanPage(), 0);
-        EXPECT_EQ(page.data.size(), page.LineBytes() * page.Tag("ImageLength"));
         return PictureOf(page);
     }
     Bitmap Scan(const CrookedPaper& paper) { return Scan(CrookedSheet(paper, Dpi)); }

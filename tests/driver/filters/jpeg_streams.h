@@ -4,6 +4,7 @@
 #include "platform/system/root.h"
 #include <algorithm>
 #include <fstream>
+#include <span>
 
 using JpegStream = std::vector<unsigned char>;
 

@@ -81,8 +81,7 @@ TEST(SmoothingScan, AutomaticExposureLeavesThePageToTheScanner) {
 TEST(SmoothingScan, TwainHostGetsTheReverseImage) {
     Host host(1);
     const auto expected = host.Bytes([](int x, int y) { return 255 - Print(x, y); });
-    int info = 0;
-    host.Send(Message::GetTwainInfo, "SamplesPerPixel", &info); // only TWAIN hosts ask for it
+    host.BecomeTwainHost();
     host.Set("TransparencyType", 1);
     EXPECT_TRUE(host.Bytes(Print) == expected);
 }

@@ -94,8 +94,7 @@ TEST(PanelCallbacks, PollReadsTheScannersKeysUnlessATwainHostHasPushedItsSetting
     EXPECT_EQ(panel::Send(PanelCommand::Poll), 0);
     EXPECT_EQ(host.Get("ManualFeedEx"), ManualFeeding);
 
-    int number = 0;
-    host.Send(Message::GetTwainInfo, "ManualFeedEx", &number);
+    host.BecomeTwainHost();
     host.Send(Message::SaveValue, intptr_t{0});
     host.scanner.ForgetCommands();
     EXPECT_EQ(panel::Send(PanelCommand::Poll), 0);

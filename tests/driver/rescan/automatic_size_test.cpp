@@ -94,9 +94,10 @@ TEST_P(AutomaticSize, OfAPageThatIsTurned) {
         const std::vector<DeliveredPage> pages = host.ScanAll();
         ASSERT_EQ(pages.size(), 1u);
         ExpectSize(pages[0], Small.length, Small.width, ByImage);
-        const std::vector<std::uint8_t> pixels = PictureOf(pages[0]).pixels;
+        const platform::Bitmap picture = PictureOf(pages[0]);
         constexpr double BarPixels = 5 * 10 * (100 / MillimetresPerInch) * (100 / MillimetresPerInch);
-        EXPECT_NEAR(std::ranges::count_if(pixels, [](int level) { return level < 128; }), BarPixels, BarPixels / 10);
+        const auto darkSamples = std::ranges::count_if(picture.pixels, [](int level) { return level < 128; });
+        EXPECT_NEAR(darkSamples / picture.samples, BarPixels, BarPixels / 10);
     }
 }
 

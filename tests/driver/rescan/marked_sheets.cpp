@@ -1,21 +1,7 @@
 #include "tests/driver/rescan/marked_sheets.h"
-#include "platform/scanner/picture_files.h"
-#include <cstdio>
-#include <fstream>
 #include <set>
-#include <unistd.h>
 
-namespace {
 constexpr double BarLeft = 15, BarTop = 20, BarHeight = 10, Step = 5;
-
-platform::Bitmap Decode(const std::vector<unsigned char>& stream) {
-    const std::string file = testing::TempDir() + "page" + std::to_string(getpid()) + ".jpg";
-    std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(stream.data()), std::ssize(stream));
-    platform::Bitmap picture = platform::ReadPictureFile(file);
-    std::remove(file.c_str());
-    return picture;
-}
-} // namespace
 
 platform::Sheet MarkedSheet(int front, int back, CrookedPaper paper) {
     const auto side = [&](int number) {
@@ -31,28 +17,6 @@ platform::Sheet MarkedSheet(int front, int back, CrookedPaper paper) {
     return sheet;
 }
 
-platform::Bitmap PictureOf(const DeliveredPage& page) {
-    constexpr int Jpeg = 6;
-    platform::Bitmap picture{page.Tag("ImageWidth"), page.Tag("ImageLength")};
-    picture.pixels.resize(size_t(picture.width) * picture.height);
-    if (page.Tag("Compression") == Jpeg) {
-        const platform::Bitmap decoded = Decode(page.data);
-        EXPECT_EQ(std::pair(decoded.width, decoded.height), std::pair(picture.width, picture.height));
-        return decoded;
-    }
-    const size_t lineBytes = page.LineBytes(), samples = page.Tag("SamplesPerPixel");
-    EXPECT_EQ(page.data.size(), lineBytes * picture.height);
-    if (page.data.size() != lineBytes * picture.height) return picture;
-    const bool isBiLevel = page.Tag("BitsPerSample") == 1;
-    const int inversion = page.Tag("PhotoMetric") == 0 ? 0xFF : 0;
-    std::uint8_t* out = picture.pixels.data();
-    for (const unsigned char* line = page.data.data(); line != page.data.data() + page.data.size(); line += lineBytes)
-        for (int x = 0; x < picture.width; ++x)
-            *out++ =
-                std::uint8_t((isBiLevel ? (line[x / 8] >> (7 - x % 8) & 1) * 0xFF : line[x * samples]) ^ inversion);
-    return picture;
-}
-
 double Millimetres(const DeliveredPage& page, const char* setting) {
     return page.Tag(setting) * MillimetresPerInch / page.Tag("XResolution");
 }
@@ -62,8 +26,7 @@ int NumberOn(const DeliveredPage& page, double margin) {
     const auto isDark = [&](double x, double y) {
         const double scale = page.Tag("XResolution") / MillimetresPerInch;
         const int column = int((x + margin) * scale), line = int((y + margin) * scale);
-        return column < picture.width && line < picture.height &&
-               picture.pixels[(size_t(line) * picture.width + column) * picture.samples] < 128;
+        return column < picture.width && line < picture.height && IsDark(picture, column, line);
     };
     const double middle = BarTop + BarHeight / 2;
     if (isDark(BarLeft - 2, middle) || isDark(BarLeft + 2, BarTop - 2)) return -1;

@@ -12,7 +12,6 @@ struct ImageKindOfScan {
 inline constexpr ImageKindOfScan Plain{"Plain", "BitsPerSample=1"}, Grey{"Grey", "BitsPerSample=8"},
     Colour{"Colour", "SamplesPerPixel=3"}, Compressed{"Jpeg", "BitsPerSample=8, Compression=6"};
 
-platform::Bitmap PictureOf(const DeliveredPage& page); // grey; fails the test unless it is what the page's tags say
 double Millimetres(const DeliveredPage& page, const char* setting);
 int NumberOn(const DeliveredPage& page, double margin = 0); // margin: where the paper begins
 
