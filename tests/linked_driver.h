@@ -18,7 +18,7 @@ struct FreshMachine {
     explicit FreshMachine(const std::function<void()>& prepare = {});
 };
 
-void ChooseScanner(const std::string& model, const std::string& connection); // for the next driver that starts
+void ChooseScanner(const std::string& model, const std::string& connection);   // for the next driver that starts
 platform::Scanner& InstallScanner(const std::string& model, bool usb = false); // the only one, on a fresh machine
 
 class LinkedDriver : public host::Driver {

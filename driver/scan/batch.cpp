@@ -51,7 +51,8 @@ void SDK_DRIVERC::StartBatch(int) {
     if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
     // The page limit counts images, the page loop sides: it must not ask for more sheets than the scanner's batch has.
     if (ScanAhead == 1 && m_lScanAheadPagesLeft > 0 && HasMultipleWindows())
-        m_iNumberOfPages = ImageCountToPageCount(m_lScanAheadPagesLeft, m_bDuplexScanType) * (m_bDuplexScanType ? 2 : 1);
+        m_iNumberOfPages =
+            ImageCountToPageCount(m_lScanAheadPagesLeft, m_bDuplexScanType) * (m_bDuplexScanType ? 2 : 1);
     m_lDetectJobSepMode = DetectJobSep;
     BuildBatchScanSize();
     LogWindowGeometry("ScanBatch Start");

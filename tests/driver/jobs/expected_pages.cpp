@@ -1,6 +1,6 @@
 #include "tests/driver/jobs/expected_pages.h"
 #include "tests/driver/filters/crooked_paper.h"
-#include "tests/driver/filters/jpeg_streams.h"
+#include "tests/scanned_pages.h"
 #include <cstdio>
 
 namespace {
@@ -38,11 +38,18 @@ std::optional<int> RecognizedTurn(const Job& job, const JobSide& side) {
     return job.direction && side.print == JobSide::Letter ? std::optional(side.turn) : std::nullopt;
 }
 
+// By which the page reaches beyond its page size, or beyond the sheet as it was fed, at each edge
+double MarginOf(const Job& job, const JobSheet& sheet) {
+    if (job.size == Size::Fixed) return job.margin;
+    return job.size == Size::ByScanner ? 0 : std::min(job.margin - sheet.ground, 0.0);
+}
+
 Layout LayoutOf(const Job& job, const JobSheet& sheet, bool isBack) {
     const int chosen = isBack ? -job.turn : job.turn; // as the pages of a book
     const int turn = -(job.direction ? RecognizedTurn(job, sheet.SideOf(isBack)).value_or(0) : chosen);
-    const Extent fed = sheet.paper.Around(sheet.degrees), straight = sheet.paper.Around(turn);
-    const Extent area = job.size == Size::Fixed ? JobSheet::A6 : fed, page = area.Around(turn);
+    const Extent fed = sheet.AsFed(), straight = sheet.paper.Around(turn);
+    const Extent area = job.size == Size::Fixed ? JobSheet::A6 : fed;
+    const Extent page = area.Grown(MarginOf(job, sheet)).Around(turn);
     if (job.deskew)
         return {job.size == Size::ByImage ? straight : page, {straight.width / 2, straight.length / 2}, double(turn)};
     const Point offCentre = Point{0, (fed.length - area.length) / 2}.Turned(turn);
@@ -51,7 +58,8 @@ Layout LayoutOf(const Job& job, const JobSheet& sheet, bool isBack) {
 
 bool FillsItsPage(const Job& job, const JobSheet& sheet) {
     if (job.deskew && job.size == Size::ByImage) return true;
-    return sheet.degrees == 0 && (job.size != Size::Fixed || sheet.paper.width == JobSheet::A6.width);
+    return sheet.degrees == 0 && sheet.ground + MarginOf(job, sheet) <= 0 &&
+           (job.size != Size::Fixed || sheet.paper.width == JobSheet::A6.width);
 }
 
 // ---- Which pages come ----
@@ -73,8 +81,8 @@ void ExpectSheet(const Job& job, const JobSheet& sheet, int count, std::vector<E
         const bool isBack = isFirst == job.backFirst, separates = endsJob && isFirst != hasBothSides;
         const bool isBlank = skips && !separates && sheet.SideOf(isBack).print == JobSide::Blank;
         if (isBlank && FillsItsPage(job, sheet)) continue;
-        pages.push_back({&sheet, isBack, !isFirst && job.second == SecondForm::Back, separates, isBlank, count});
-        if (isFirst && job.second == SecondForm::Window) pages.push_back({&sheet, isBack, true, false, false, count});
+        pages.push_back({&sheet, isBack, isBack && job.second == SecondForm::Back, separates, isBlank, count});
+        if (job.HasSecondWindow(isBack)) pages.push_back({&sheet, isBack, true, false, false, count});
     }
 }
 
@@ -84,24 +92,22 @@ class PageCheck {
 public:
     PageCheck(const Job& job, const Expected& expected, const host::Page& page)
         : m_Job(job), m_Expected(expected), m_Sheet(*expected.sheet), m_Side(m_Sheet.SideOf(expected.isBack)),
-          m_Layout(LayoutOf(job, m_Sheet, expected.isBack)), m_Page(page),
-          m_Scale(page.xResolution / MillimetresPerInch) {}
+          m_Form(expected.isSecondForm ? job.secondForm : job.form), m_Layout(LayoutOf(job, m_Sheet, expected.isBack)),
+          m_Page(page), m_Scale(page.xResolution / MillimetresPerInch) {}
 
     std::string Fault() {
         for (const auto check :
-             {&PageCheck::Form, &PageCheck::Data, &PageCheck::Print, &PageCheck::Barcodes, &PageCheck::Addon})
+             {&PageCheck::Form, &PageCheck::Data, &PageCheck::Print, &PageCheck::Codes, &PageCheck::Addon})
             if (std::string fault = (this->*check)(); !fault.empty()) return fault;
         return "";
     }
 
 private:
     std::string Form() {
-        const Kind kind = m_Expected.isSecondForm ? Kind::Grey : m_Job.kind;
-        const int samples = kind == Kind::Colour || kind == Kind::ColourJpeg ? 3 : 1;
-        const int dpi = m_Expected.isSecondForm ? Job::SecondDpi : m_Job.dpi;
+        const auto [kind, dpi] = m_Form;
         if (m_Page.back != m_Expected.isBack) return "the other side";
-        if (m_Page.samples != samples || m_Page.bits != (kind == Kind::Plain ? 1 : 8) || m_Page.xResolution != dpi ||
-            m_Page.IsJpeg() != (kind >= Kind::GreyJpeg))
+        if (m_Page.samples != (IsColour(kind) ? 3 : 1) || m_Page.bits != (kind == Kind::Plain ? 1 : 8) ||
+            m_Page.xResolution != dpi || m_Page.yResolution != dpi || m_Page.IsJpeg() != IsJpeg(kind))
             return "another form";
         if (m_Page.turn != RecognizedTurn(m_Job, m_Side)) return "another direction";
         const double width = m_Page.width / m_Scale, length = m_Page.length / m_Scale;
@@ -112,32 +118,46 @@ private:
     }
 
     std::string Data() {
-        if (!m_Page.IsJpeg())
-            return m_Page.data.size() == m_Page.LineBytes() * m_Page.length ? ""
-                                                                            : Format("%zu bytes", m_Page.data.size());
-        m_Decoded = DecodedPicture(m_Page.data);
-        const bool fits =
-            m_Decoded.width == m_Page.width && m_Decoded.height == m_Page.length && m_Decoded.samples == m_Page.samples;
-        return fits ? "" : Format("a stream of %d x %d", m_Decoded.width, m_Decoded.height);
+        try {
+            m_Picture = PictureOf(m_Page);
+            return "";
+        } catch (const std::runtime_error& error) {
+            return error.what();
+        }
     }
 
+    // Points all over the page show what the paper has there; text and bars are neither all white nor all dark.
     std::string Print() {
-        constexpr double Step = 4;
-        for (double y = Tolerance; y < m_Layout.page.length - Tolerance; y += Step)
-            for (double x = Tolerance; x < m_Layout.page.width - Tolerance; x += Step) {
-                const Shade shade = ShadeAt({x, y});
-                if (shade == Shade::Unknown || IsDarkAt({x, y}) == (shade == Shade::Black)) continue;
-                bool isAtEdge = false;
-                for (const double right : {-Tolerance, Tolerance})
-                    for (const double down : {-Tolerance, Tolerance})
-                        isAtEdge |= ShadeAt({x + right, y + down}) != shade;
-                if (!isAtEdge) return Format("not %s at %.0f, %.0f", shade == Shade::Black ? "black" : "white", x, y);
-            }
-        return "";
+        constexpr const char* Names[] = {"white", "black", "blue"};
+        constexpr double AreaOfAPoint = 4;
+        constexpr Point Stride{0.7548776662, 0.5698402910}; // spreads them evenly, and in no rows that run along a bar
+        constexpr int FewPoints = 25;
+        const Extent inner = m_Layout.page.Grown(-Tolerance);
+        int mixed = 0, darkOfMixed = 0;
+        for (int i = 0; i < inner.width * inner.length / AreaOfAPoint; ++i) {
+            const Point point{Tolerance + std::fmod(i * Stride.x, 1) * inner.width,
+                              Tolerance + std::fmod(i * Stride.y, 1) * inner.length};
+            const Shade shade = ShadeAt(point), seen = SeenAt(point);
+            if (shade == Shade::Mixed) ++mixed, darkOfMixed += seen != Shade::White;
+            if (shade == Shade::Mixed || shade == Shade::Unknown || shade == seen || IsAtEdge(point)) continue;
+            return Format("not %s at %.0f, %.0f", Names[int(shade)], point.x, point.y);
+        }
+        const bool isPlain = mixed > FewPoints && (darkOfMixed == 0 || darkOfMixed == mixed);
+        return isPlain ? "no text or bars" : "";
     }
 
-    std::string Barcodes() {
-        const size_t count = m_Job.barcodes && m_Side.HasBarcode();
+    bool IsAtEdge(Point onPage) const {
+        const Shade shade = ShadeAt(onPage);
+        for (const double right : {-Tolerance, Tolerance})
+            for (const double down : {-Tolerance, Tolerance})
+                if (ShadeAt({onPage.x + right, onPage.y + down}) != shade) return true;
+        return false;
+    }
+
+    std::string Codes() {
+        const bool isRead = m_Job.barcodes == Barcodes::Both ||
+                            m_Job.barcodes == (m_Expected.isBack ? Barcodes::Back : Barcodes::Front);
+        const size_t count = isRead && m_Side.HasBarcode();
         if (m_Page.barcodes.size() != count) return Format("%zu barcodes", m_Page.barcodes.size());
         for (const host::Barcode& code : m_Page.barcodes) {
             const Point middle = m_Layout.OnPage(m_Sheet.BarcodeMiddle(m_Expected.isBack));
@@ -152,53 +172,56 @@ private:
     std::string Addon() {
         const bool isTold = m_Job.addon && (!m_Expected.isBack || !m_Page.printed.empty());
         if (m_Page.printed != (isTold ? Format("No.%03d", m_Expected.count) : "")) return "another printed text";
-        if (m_Sheet.degrees != 0) return ""; // the text lies on the black ground
-        constexpr double Step = 0.3, Beginning = 15;
+        if (m_Sheet.degrees != 0 || m_Sheet.ground != 0) return ""; // the text lies on the black ground
+        constexpr double Step = 0.3;
+        constexpr Extent Beginning{15, 3};
         int dark = 0;
-        for (double y = Tolerance; y < AddonText.length - Tolerance; y += Step)
-            for (double x = 0; x < Beginning; x += Step)
-                dark += IsDarkAt(m_Layout.OnPage({AddonCorner().x + x, AddonCorner().y + y - Tolerance}));
+        for (double y = 0; y < Beginning.length; y += Step)
+            for (double x = 0; x < Beginning.width; x += Step)
+                dark += SeenAt(m_Layout.OnPage({AddonCorner().x + x, AddonCorner().y + y})) != Shade::White;
         return (dark > 0) == HasAddon() ? "" : dark > 0 ? "an add-on text" : "no add-on text";
     }
 
     bool HasAddon() const { return m_Job.addon && !m_Expected.isBack; }
     Point AddonCorner() const {
-        return {Job::AddonPlace.x - FieldWidth / 2,
-                Job::AddonPlace.y - m_Sheet.paper.Around(m_Sheet.degrees).length / 2};
+        return {Job::AddonPlace.x - FieldWidth / 2, Job::AddonPlace.y - m_Sheet.AsFed().length / 2};
     }
 
     Shade ShadeAt(Point onPage) const {
         const Point onPaper = m_Layout.OnPaper(onPage);
         if (HasAddon() && onPaper.Turned(m_Sheet.degrees).y < AddonCorner().y + AddonText.length) return Shade::Unknown;
         const Shade shade = m_Sheet.ShadeAt(m_Expected.isBack, onPaper);
+        if (shade == Shade::Blue && !IsColour(m_Form.kind)) return Shade::Black;
         if (shade != Shade::Ground) return shade;
         if (m_Job.removesBorder && m_Sheet.degrees == 0) return Shade::White;
         return m_Job.deskew || m_Job.removesBorder ? Shade::Unknown : Shade::Black;
     }
 
-    bool IsDarkAt(Point onPage) const {
+    Shade SeenAt(Point onPage) const {
         const int column = std::clamp(int(onPage.x * m_Scale), 0, m_Page.width - 1);
         const int line = std::clamp(int(onPage.y * m_Scale), 0, m_Page.length - 1);
-        if (m_Page.IsJpeg()) return IsDark(m_Decoded, column, line);
-        const size_t bit = size_t(column) * m_Page.samples * m_Page.bits;
-        const bool isHigh = m_Page.data[line * m_Page.LineBytes() + bit / 8] & 0x80 >> bit % 8;
-        return isHigh == (m_Page.photometric == 0);
+        const bool isReversed = m_Job.reversed && m_Form.kind == Kind::Plain;
+        if (IsDark(m_Picture, column, line) == isReversed) return Shade::White;
+        const size_t last = (size_t(line) * m_Picture.width + column + 1) * m_Picture.samples - 1;
+        return IsColour(m_Form.kind) && m_Picture.pixels[last] >= 128 ? Shade::Blue : Shade::Black;
     }
 
     const Job& m_Job;
     const Expected& m_Expected;
     const JobSheet& m_Sheet;
     const JobSide& m_Side;
+    const ImageKindAndDpi m_Form;
     const Layout m_Layout;
     const host::Page& m_Page;
     const double m_Scale; // pixels a millimetre
-    platform::Bitmap m_Decoded;
+    platform::Bitmap m_Picture;
 };
 
 std::string FaultOfPage(const Job& job, const Expected& expected, const host::Page& page) {
-    if (page.isImage != (expected.sheet != nullptr)) return page.isImage ? "an image" : "a separator";
+    const bool isImage = job.place.twain ? page.length > 1 : page.isImage; // TWAIN has one line for a separator
+    if (isImage != (expected.sheet != nullptr)) return isImage ? "an image" : "a separator";
     if (page.separates != expected.separates) return page.separates ? "the end of a job" : "no end of a job";
-    return page.isImage ? PageCheck(job, expected, page).Fault() : "";
+    return isImage ? PageCheck(job, expected, page).Fault() : "";
 }
 } // namespace
 

@@ -1,68 +1,69 @@
 #include "tests/driver/jobs/job.h"
 #include "platform/scanner_testing.h"
 #include "platform/testing.h"
+#include "sdklib/driver_base.h"
 #include "tests/driver/jobs/expected_pages.h"
-#include <csignal>
+#include "tests/scanned_pages.h"
 #include <sstream>
-#include <unistd.h>
 
-namespace {
-platform::Scanner& Install(const Job& job) {
-    const auto write = [](const char* key, const std::string& value) {
-        WritePrivateProfileStringA("TQ7730X", key, value.c_str(), "setscan.ini");
-    };
-    write("Model", "Orvik " + job.model);
-    write("Connection", job.usb ? "STI - 0001" : "SCSI 3");
-    if (job.buffersInFiles) write("BufferSize", "0");
-    platform::RemoveScanner({});
-    return job.usb ? platform::AddStillImageDevice({.description = "ORVIK " + job.model + " USB", .product = job.model})
-                   : platform::AddScanner({}, job.model);
+static std::string SettingsOf(const ImageKindAndDpi& form) {
+    const std::string depth = form.kind == Kind::Plain ? "1" : "8";
+    return (IsColour(form.kind) ? "SamplesPerPixel=3" : "SamplesPerPixel=1, BitsPerSample=" + depth) +
+           (IsJpeg(form.kind) ? ", Compression=6" : ", Compression=1") + ", XResolution=" + std::to_string(form.dpi);
 }
 
-platform::Scanner* g_pInstalled;
-std::string g_Watched;
-} // namespace
+std::string Workplace::Describe() const {
+    return model + (usb ? " over USB" : "") + (twain ? ", TWAIN" : "") + (buffersInFiles ? ", buffers in files" : "") +
+           (logs ? ", with log" : "") + (enhancesAdaptively ? ", adaptive text enhancement" : "");
+}
 
 Job Job::WithAllOn(Kind kind) {
-    return {.kind = kind,
+    return {.form = {kind},
             .sides = JobSides::Printed,
             .size = Size::ByImage,
             .patches = Patches::Eject,
+            .barcodes = Barcodes::Both,
             .deskew = true,
-            .direction = true,
-            .barcodes = true};
+            .direction = true};
+}
+
+bool Job::HasSecondWindow(bool isBack) const {
+    return second == SecondForm::BothWindows || second == (isBack ? SecondForm::BackWindow : SecondForm::FrontWindow);
 }
 
 std::string Job::Settings() const {
-    constexpr const char* Kinds[] = {"BitsPerSample=1", "BitsPerSample=8", "SamplesPerPixel=3",
-                                     "BitsPerSample=8, Compression=6", "SamplesPerPixel=3, Compression=6"};
     constexpr const char* Orientations[] = {"Portrait", "Landscape", "180-Degrees", "270-Degrees"};
-    const std::string secondForm = ", BitsPerSample=8, XResolution=" + std::to_string(SecondDpi) + ", Window=Front";
-    std::string settings = Kinds[int(kind)] + (", PageSize=A6, XResolution=" + std::to_string(dpi)) + cleaning;
+    std::string settings = SettingsOf(form) + ", PageSize=A6" + cleaning;
     const auto add = [&](bool isOn, const std::string& more) { settings += isOn ? ", " + more : ""; };
+    const auto addSecondForm = [&](bool isOn, const std::string& window) {
+        add(isOn, "Window=" + window + ", " + SettingsOf(secondForm) + ", Window=Front");
+    };
     add(true, sides == JobSides::Both ? "ScanType=Duplex" : "ScanType=Feeder");
     add(sides == JobSides::Printed, "TagBlankSkip=1");
     add(backFirst, "ReverseScanType=1");
-    add(ahead, "ScanAhead=1");
+    add(true, ahead ? "ScanAhead=1" : "ScanAhead=0");
+    add(pageLimit != 0, "ScanAheadMaxPages=" + std::to_string(pageLimit));
     add(turn != 0, std::string("DataOrientation=") + Orientations[turn / 90]);
     add(size != Size::Fixed, "TagAutoSize=1");
     add(size == Size::ByImage, "TagAutoSizeMedthod=1");
     add(deskew, "Deskew=1");
     add(removesBorder, "CropDetect=2");
+    add(reversed, "TransparencyType=1");
     add(direction, "RecognizeDirection=1");
-    add(barcodes, "BarcodeEnable=1");
+    add(barcodes != Barcodes::Off, "BarcodeEnable=1");
+    add(barcodes == Barcodes::Front, "BarAutoReadBack=0");
+    add(barcodes == Barcodes::Back, "BarAutoReadFront=0");
     add(patches != Patches::Off, "PatchcodeEnable=1");
     add(patches == Patches::Scan, "DetectJobSep=Scan");
     add(addon, "EndorserString=No.<C3>, EndorserPrintType=0, EndorserAddonEnable=1, EndorserIncStart=1");
     add(addon, "EndorserXOffset=" + std::to_string(int(AddonPlace.x)));
     add(addon, "EndorserYOffset=" + std::to_string(int(AddonPlace.y)));
-    add(second == SecondForm::Window, "WindowCountFront=2, Window=Front Window 2" + secondForm);
-    add(second == SecondForm::Back, "Window=Back" + secondForm);
+    add(HasSecondWindow(false), "WindowCountFront=2");
+    add(HasSecondWindow(true), "WindowCountBack=2");
+    addSecondForm(HasSecondWindow(false), "Front Window 2");
+    addSecondForm(HasSecondWindow(true), "Back Window 2");
+    addSecondForm(second == SecondForm::Back, "Back");
     return settings;
-}
-
-std::string Job::Describe() const {
-    return model + (usb ? " over USB" : "") + (buffersInFiles ? ", buffers in files: " : ": ") + Settings();
 }
 
 Stack StackOf(const std::string& names) {
@@ -77,40 +78,63 @@ int NumberFromEnvironment(const char* name, int otherwise) {
     return text ? std::stoi(text) : otherwise;
 }
 
-Watchdog::Watchdog(const std::string& what) {
-    g_Watched = "\nhangs: " + what + "\n";
-    std::signal(SIGALRM, [](int) {
-        if (write(STDERR_FILENO, g_Watched.data(), g_Watched.size()) >= 0) std::abort();
-    });
-    alarm(120);
+InstalledScanner::InstalledScanner(const Workplace& place) : scanner(InstallScanner(place.model, place.usb)) {
+    const auto write = [](bool isOn, const char* key, const char* value) {
+        if (isOn) WritePrivateProfileStringA("TQ7730X", key, value, "setscan.ini");
+    };
+    write(place.buffersInFiles, "BufferSize", "0");
+    write(place.logs, "WriteLog", "1");
+    write(place.enhancesAdaptively, "TextEnhancedMode", "0");
 }
-Watchdog::~Watchdog() { alarm(0); }
 
-JobHost::JobHost(const Job& job)
-    : FreshMachine([&] { g_pInstalled = &Install(job); }), scanner(*g_pInstalled), m_Job(job) {
+constexpr intptr_t AllSettings = 0;
+
+JobHost::JobHost(const Job& job) : InstalledScanner(job.place) {
     Start();
+    if (job.place.twain) BecomeTwainHost();
     m_Reader.emplace(*this);
+    Begin(job);
+}
+
+void JobHost::ChangeTo(const Job& job) {
+    Driver::Send(Message::RestoreValue, AllSettings);
+    Begin(job);
+}
+
+void JobHost::Begin(const Job& job) {
+    Driver::Send(Message::SaveValue, AllSettings);
     Choose(job.Settings());
+    if (job.margin != 0) Set("Marginmm", job.margin); // as a text it would be inches
+    m_Job = job;
+    m_SheetsOfJob = 0;
 }
 
 void JobHost::Feed(const Stack& stack) {
     platform::Advance(3000); // an empty feeder is remembered for a while
-    for (const JobSheet* sheet : stack) scanner.AddSheet(sheet->Drawn());
+    for (const JobSheet* sheet : stack) {
+        platform::Sheet fed = sheet->Drawn();
+        constexpr int Extra = platform::UnitsFromMillimetres(3); // the scanner tells of it, and it must not show
+        if (m_Job.deskew) fed.margins = {Extra, Extra, Extra, Extra};
+        scanner.AddSheet(fed);
+    }
 }
 
-std::vector<host::Page> JobHost::ReadAll() {
-    std::vector<host::Page> pages;
-    for (host::Page page; Read(page);) pages.push_back(std::move(page));
-    return pages;
-}
+std::vector<host::Page> JobHost::ReadAll() { return ::ReadAll(*m_Reader); }
 
 std::string JobHost::FaultOfScan(const Stack& stack) {
     const size_t before = scanner.Ejected().size();
     Feed(stack);
-    const std::vector<host::Page> pages = ReadAll();
-    const std::string fault = FaultOfPages(m_Job, stack, pages, int(before));
-    const std::vector<platform::EjectedSheet> ejected = scanner.Ejected();
+    std::vector<host::Page> pages = ReadAll();
+    // Blank sheets may use up a limited batch, which then ends like an empty feeder.
+    for (size_t again = 0; m_Job.pageLimit != 0 && m_Job.sides == JobSides::Printed && again < stack.size(); ++again) {
+        Feed({});
+        std::ranges::move(ReadAll(), std::back_inserter(pages));
+    }
+    if (Inside().m_bScanning) return "the feeder is empty, but the scan goes on"; // it would refuse some settings
+    const std::string fault = FaultOfPages(m_Job, stack, pages, m_SheetsOfJob);
+    m_SheetsOfJob += int(stack.size());
     if (!fault.empty()) return fault;
+    const std::vector<platform::EjectedSheet> ejected = scanner.Ejected();
     if (ejected.size() != before + stack.size()) return "a sheet is still in the scanner";
     for (const platform::EjectedSheet& sheet : std::span(ejected).subspan(before))
         if (sheet.end != platform::SheetEnd::Scanned) return sheet.name + " left the scanner unread";

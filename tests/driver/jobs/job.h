@@ -4,36 +4,51 @@
 #include "tests/driver/jobs/job_sheets.h"
 #include "tests/linked_driver.h"
 
-namespace platform {
-class Scanner;
-}
-
 enum class Kind { Plain, Grey, Colour, GreyJpeg, ColourJpeg };
 enum class JobSides { Front, Both, Printed };
 enum class Size { Fixed, ByScanner, ByImage };
 enum class Patches { Off, Scan, Eject };
-enum class SecondForm { None, Window, Back }; // in grey at another resolution
+enum class Barcodes { Off, Both, Front, Back };
+enum class SecondForm { None, Back, FrontWindow, BackWindow, BothWindows }; // the images that have it
 
-struct Job {
-    std::string model = "TQ-7730X";
-    bool usb = false, buffersInFiles = false;
+inline bool IsColour(Kind kind) { return kind == Kind::Colour || kind == Kind::ColourJpeg; }
+inline bool IsJpeg(Kind kind) { return kind == Kind::GreyJpeg || kind == Kind::ColourJpeg; }
+
+struct ImageKindAndDpi {
     Kind kind = Kind::Plain;
     int dpi = 100;
+};
+
+// What stays from one job of a driver to the next
+struct Workplace {
+    std::string model = "TQ-7730X";
+    bool usb = false, twain = false;
+    bool buffersInFiles = false, logs = false, enhancesAdaptively = false;
+
+    std::string Describe() const;
+};
+
+struct Job {
+    Workplace place;
+    ImageKindAndDpi form;
     JobSides sides = JobSides::Front;
     Size size = Size::Fixed;
     Patches patches = Patches::Off;
+    Barcodes barcodes = Barcodes::Off;
     SecondForm second = SecondForm::None;
-    int turn = 0; // by which the host says that the print lies turned
-    bool ahead = false, backFirst = false, deskew = false, removesBorder = false, direction = false, barcodes = false;
-    bool addon = false;
+    ImageKindAndDpi secondForm;
+    int turn = 0;      // by which the host says that the print lies turned
+    int margin = 0;    // millimetres
+    int pageLimit = 0; // of one scan ahead
+    bool ahead = false, backFirst = false, deskew = false, removesBorder = false, direction = false;
+    bool addon = false, reversed = false;
     std::string cleaning; // settings that leave clean print as it is: ", MedianFilter=1"
 
-    static constexpr int SecondDpi = 150;
-    static constexpr Point AddonPlace{127, 2}; // from the corner of the scanner's field
+    static constexpr Point AddonPlace{127, 4}; // from the corner of the scanner's field
 
     static Job WithAllOn(Kind kind);
+    bool HasSecondWindow(bool isBack) const;
     std::string Settings() const;
-    std::string Describe() const;
 };
 
 using Stack = std::vector<const JobSheet*>;
@@ -41,24 +56,25 @@ Stack StackOf(const std::string& names); // "letter white"
 
 int NumberFromEnvironment(const char* name, int otherwise); // long runs are asked for there
 
-// Ends the process, and says so, when one lives for too long.
-struct Watchdog {
-    explicit Watchdog(const std::string& what);
-    ~Watchdog();
+struct InstalledScanner {
+    explicit InstalledScanner(const Workplace& place);
+    platform::Scanner& scanner;
 };
 
-class JobHost : FreshMachine, public LinkedDriver {
+class JobHost : public InstalledScanner, public LinkedDriver {
 public:
     explicit JobHost(const Job& job);
+    void ChangeTo(const Job& job); // at the same workplace
 
     void Feed(const Stack& stack);
     bool Read(host::Page& page) { return m_Reader->Read(page); }
     std::vector<host::Page> ReadAll();
     std::string FaultOfScan(const Stack& stack); // the first that is found; empty: each page is as it should be
 
-    platform::Scanner& scanner;
-
 private:
-    const Job m_Job;
+    void Begin(const Job& job);
+
+    Job m_Job;
+    int m_SheetsOfJob = 0;
     std::optional<host::PageReader> m_Reader;
 };

@@ -11,7 +11,7 @@ constexpr Extent A6 = JobSheet::A6, Small = JobSheet::Small;
 
 // clang-format off
 constexpr JobSheet Sheets[] = {
-    {"letter",      A6,     0, {Letter, 0, "A1"},   {Form}},
+    {"letter",      A6,     0, {Letter, 0, "A1"},   {Form, 0, "A2"}},
     {"front",       A6,     0, {Form, 0, "B2"},     {}},
     {"back",        A6,     0, {},                  {Form, 0, "C3"}},
     {"white",       A6,     0, {},                  {}},
@@ -21,6 +21,7 @@ constexpr JobSheet Sheets[] = {
     {"crooked",     Small,  3, {Letter, 180, "G7"}, {}},
     {"crookedBack", Small, -2, {},                  {Letter, 90, "H8"}},
     {"card",  {56, 36},     3, {Form, 0, "J0"},     {}},
+    {"loose",       Small,  0, {Letter, 0, "K1"},   {}, 4},
     {"patchII",     Small,  0, {Patch, 0, "WnnW"},  {}},
     {"patchIII",    Small, -2, {Patch, 0, "WnWn"},  {Form}},
     {"patchT",      A6,     0, {Patch, 0, "nWnW"},  {Form, 0, "I9"}},
@@ -30,18 +31,20 @@ constexpr JobSheet Sheets[] = {
 
 // A side's number is a row of squares, one for each set bit.
 constexpr int NumberBits = 5;
+constexpr std::uint8_t NumberBlue = 200; // without red and green: nearly black in grey
 constexpr double Margin = 10, Square = 8, BarsTop = 21, BarsWidth = 14.5, TextTop = 33, BelowPatch = 45;
 constexpr double PatchTop = 12, PatchBottom = 34;
+constexpr double Overlap = 0.1; // rounding would leave a line between two squares
 
 int NumberOf(const JobSheet& sheet, bool isBack) { return 2 * int(&sheet - Sheets) + 1 + isBack; }
 double NumberTop(const JobSide& side) { return side.print == Patch ? BelowPatch : Margin; }
 Extent PrintOf(const JobSheet& sheet, const JobSide& side) { return sheet.paper.Around(side.turn); }
 double Radians(double degrees) { return degrees * std::numbers::pi / 180; }
 
-platform::Bitmap OnBlackGround(const platform::Bitmap& paper, double degrees) {
-    const Extent box = Extent{double(paper.width), double(paper.height)}.Around(degrees);
-    platform::Bitmap picture{int(std::lround(box.width)), int(std::lround(box.length))};
-    picture.pixels.resize(size_t(picture.width) * picture.height);
+platform::Bitmap OnBlackGround(const platform::Bitmap& paper, double degrees, int ground) {
+    const Extent box = Extent{double(paper.width), double(paper.height)}.Around(degrees).Grown(ground);
+    platform::Bitmap picture{int(std::lround(box.width)), int(std::lround(box.length)), 3};
+    picture.pixels.resize(size_t(picture.width) * picture.height * 3);
     const Point step = Point{1, 0}.Turned(-degrees);
     const std::uint8_t* const from = paper.pixels.data();
     std::uint8_t* to = picture.pixels.data();
@@ -49,8 +52,24 @@ platform::Bitmap OnBlackGround(const platform::Bitmap& paper, double degrees) {
     for (int line = 0; line < picture.height; ++line) {
         const Point first = Point{0.5 - picture.width / 2.0, line + 0.5 - picture.height / 2.0}.Turned(-degrees);
         double x = first.x + width / 2.0, y = first.y + height / 2.0;
-        for (const std::uint8_t* const end = to + picture.width; to != end; ++to, x += step.x, y += step.y)
-            if (x >= 0 && x < width && y >= 0 && y < height) *to = from[int(y) * width + int(x)];
+        for (const std::uint8_t* const end = to + picture.width * 3; to != end; to += 3, x += step.x, y += step.y)
+            if (x >= 0 && x < width && y >= 0 && y < height) {
+                const std::uint8_t* const pixel = from + (int(y) * width + int(x)) * 3;
+                to[0] = pixel[0], to[1] = pixel[1], to[2] = pixel[2];
+            }
+    }
+    return picture;
+}
+
+// What is black in these lines becomes blue.
+platform::Bitmap InColour(const platform::Bitmap& grey, int firstBlue, int blueLines) {
+    platform::Bitmap picture{grey.width, grey.height, 3, std::vector<std::uint8_t>(grey.pixels.size() * 3)};
+    const std::uint8_t* from = grey.pixels.data();
+    std::uint8_t* to = picture.pixels.data();
+    for (int line = 0; line < grey.height; ++line) {
+        const std::uint8_t leastBlue = line >= firstBlue && line < firstBlue + blueLines ? NumberBlue : 0;
+        for (const std::uint8_t* const end = from + grey.width; from != end; ++from, to += 3)
+            to[0] = to[1] = *from, to[2] = *from | leastBlue;
     }
     return picture;
 }
@@ -60,12 +79,15 @@ std::shared_ptr<const platform::Bitmap> Draw(const JobSheet& sheet, bool isBack)
     const Extent print = PrintOf(sheet, side);
     DrawnSide drawn(print.width, print.length);
     for (int bit = 0; bit < NumberBits && side.print != Blank; ++bit)
-        if (NumberOf(sheet, isBack) >> bit & 1) drawn.Black(Margin + bit * Square, NumberTop(side), Square, Square);
+        if (NumberOf(sheet, isBack) >> bit & 1)
+            drawn.Black(Margin + bit * Square, NumberTop(side), Square + Overlap, Square);
     if (side.print == Patch) drawn.Patch(side.code);
     if (side.print == Letter) drawn.Text(TextTop);
     if (side.HasBarcode()) drawn.Barcode(korbar::Code128, side.code, Margin, BarsTop);
     const double degrees = side.turn + sheet.degrees;
-    return std::make_shared<platform::Bitmap>(degrees != 0 ? OnBlackGround(drawn.Picture(), degrees) : drawn.Picture());
+    platform::Bitmap paper = InColour(drawn.Picture(), DrawnSide::Pixels(NumberTop(side)), DrawnSide::Pixels(Square));
+    if (degrees != 0 || sheet.ground != 0) paper = OnBlackGround(paper, degrees, DrawnSide::Pixels(sheet.ground));
+    return std::make_shared<platform::Bitmap>(std::move(paper));
 }
 } // namespace
 
@@ -96,12 +118,12 @@ Shade JobSheet::ShadeAt(bool isBack, Point fromMiddle) const {
     const double x = upright.x + print.width / 2, y = upright.y + print.length / 2;
     const auto isIn = [](double value, double first, double end) { return value >= first && value < end; };
     if (isIn(x - Margin, 0, NumberBits * Square) && isIn(y - NumberTop(side), 0, Square))
-        return NumberOf(*this, isBack) >> int((x - Margin) / Square) & 1 ? Shade::Black : Shade::White;
+        return NumberOf(*this, isBack) >> int((x - Margin) / Square) & 1 ? Shade::Blue : Shade::White;
     const bool isPrinted =
         (side.print == Patch && isIn(y, PatchTop, PatchBottom)) ||
         (side.print == Letter && isIn(y, TextTop, print.length - Square) && isIn(x, Square, print.width - Square)) ||
         (side.HasBarcode() && isIn(x - Margin, 0, BarsWidth) && isIn(y - BarsTop, 0, DrawnSide::BarLength));
-    return isPrinted ? Shade::Unknown : Shade::White;
+    return isPrinted ? Shade::Mixed : Shade::White;
 }
 
 Point JobSheet::BarcodeMiddle(bool isBack) const {

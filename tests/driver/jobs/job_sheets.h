@@ -11,9 +11,11 @@ struct Point { // millimetres
 struct Extent { // millimetres
     double width = 0, length = 0;
     Extent Around(double degrees) const; // the upright box around it, turned so
+    Extent Grown(double by) const { return {width + 2 * by, length + 2 * by}; }
 };
 
-enum class Shade { White, Black, Ground, Unknown }; // Ground: beside the paper; Unknown: in text or bars
+// Blue: the side's number; Mixed: in text or bars; Ground: beside the paper
+enum class Shade { White, Black, Blue, Mixed, Ground, Unknown };
 
 struct JobSide {
     enum Print { Blank, Form, Letter, Patch } print = Blank; // all but the first carry the side's number
@@ -28,12 +30,14 @@ struct JobSheet {
     Extent paper;
     double degrees; // by which it lies crooked
     JobSide front, back;
+    double ground = 0; // black all round it, which the scanner takes for a part of the sheet
 
     static constexpr Extent A6{105, 148}, Small{80, 100};
     static std::span<const JobSheet> All();
     static const JobSheet& Named(std::string_view name);
 
     const JobSide& SideOf(bool isBack) const { return isBack ? back : front; }
+    Extent AsFed() const { return paper.Around(degrees).Grown(ground); }
     Shade ShadeAt(bool isBack, Point fromMiddle) const; // of the paper, when it lies straight
     Point BarcodeMiddle(bool isBack) const;             // from the middle of the paper
     const platform::Sheet& Drawn() const;

@@ -1,6 +1,7 @@
 // Faults lie where features meet: jobs with any mix of them, each page compared with its sheet.
 // For a long run: JOBS_SEED=1000 JOBS_COUNT=500 driver_jobs_tests --gtest_filter='RandomJobs.*'
-#include "tests/driver/jobs/job.h"
+#include "tests/driver/jobs/expected_pages.h"
+#include "tests/watchdog.h"
 #include <gtest/gtest.h>
 #include <random>
 
@@ -18,41 +19,65 @@ private:
     std::mt19937 m_Random;
 };
 
-Job RandomJob(Dice& dice) {
+Workplace RandomWorkplace(Dice& dice) {
+    return {.model = dice.OneOf({"TQ-3410", "TQ-5520", "TQ-7730X", "TQ-7730X", "TQ-7730X"}),
+            .usb = dice.OneIn(2),
+            .twain = dice.OneIn(3),
+            .buffersInFiles = dice.OneIn(8),
+            .logs = dice.OneIn(16),
+            .enhancesAdaptively = dice.OneIn(3)};
+}
+
+ImageKindAndDpi RandomForm(Dice& dice, const Workplace& place) {
     using enum Kind;
-    Job job;
-    job.kind = dice.OneOf({Plain, Plain, Plain, Grey, Colour, GreyJpeg, ColourJpeg});
-    if (job.kind != Colour && job.kind != ColourJpeg) job.model = dice.OneOf({"TQ-3410", "TQ-5520", "TQ-7730X"});
-    job.usb = dice.OneIn(2);
-    job.buffersInFiles = dice.OneIn(8);
-    job.dpi = dice.OneOf({100, 100, 100, 150, 200});
+    const bool isColour = place.model == "TQ-7730X" && dice.OneIn(2);
+    return {isColour ? dice.OneOf({Colour, ColourJpeg}) : dice.OneOf({Plain, Plain, Plain, Grey, GreyJpeg}),
+            dice.OneIn(16) ? dice.OneOf({240, 300}) : dice.OneOf({100, 100, 100, 150, 200})};
+}
+
+std::string RandomCleaning(Dice& dice, Kind kind) {
+    std::string cleaning;
+    const auto maybe = [&](bool isOffered, const std::string& setting) {
+        const bool isOn = isOffered && dice.OneIn(5);
+        if (isOn) cleaning += ", " + setting;
+        return isOn;
+    };
+    const bool isPlain = kind == Kind::Plain, enhancesText = maybe(isPlain, "FilterTextEnhanced=1");
+    maybe(enhancesText, "TextEnhanceBrightness=140");
+    maybe(isPlain && !enhancesText, dice.OneOf({"FilterAsc=1", "Brightness=Auto", "Dither=Error Diffusion"}));
+    maybe(isPlain, "TagGomiErase=1");
+    maybe(isPlain, "TagNotchErase=1");
+    maybe(enhancesText || kind == Kind::Grey || kind == Kind::Colour, "MedianFilter=1");
+    maybe(!isPlain, "FilterEnhancedColor=1");
+    return cleaning;
+}
+
+Job RandomJob(Dice& dice, const Workplace& place) {
+    Job job{.place = place, .form = RandomForm(dice, place)};
+    job.cleaning = RandomCleaning(dice, job.form.kind);
+    job.reversed = place.twain && job.form.kind == Kind::Plain && dice.OneIn(2);
     job.ahead = dice.OneIn(2);
+    if (job.ahead && dice.OneIn(4)) job.pageLimit = 1 + dice.Below(4);
     job.sides = dice.OneOf({JobSides::Front, JobSides::Both, JobSides::Printed});
     job.size = dice.OneOf({Size::Fixed, Size::ByScanner, Size::ByImage});
     job.deskew = dice.OneIn(3);
+    if (!job.deskew && dice.OneIn(3)) job.margin = dice.OneOf({-5, -2, 3, 10});
     job.removesBorder = dice.OneIn(6);
     job.direction = dice.OneIn(4);
-    job.barcodes = dice.OneIn(4);
     job.addon = dice.OneIn(4);
+    if (dice.OneIn(4)) job.barcodes = dice.OneOf({Barcodes::Both, Barcodes::Both, Barcodes::Front, Barcodes::Back});
     if (dice.OneIn(3)) job.patches = dice.OneOf({Patches::Scan, Patches::Eject});
     if (dice.OneIn(5)) job.turn = dice.OneOf({90, 180, 270});
-    if (job.kind < Colour && dice.OneIn(5))
-        job.second = job.sides == JobSides::Both && dice.OneIn(2) ? SecondForm::Back : SecondForm::Window;
+    if (dice.OneIn(5)) {
+        using enum SecondForm;
+        job.second =
+            job.sides == JobSides::Both ? dice.OneOf({Back, FrontWindow, BackWindow, BothWindows}) : FrontWindow;
+        job.secondForm = RandomForm(dice, place);
+        if (job.secondForm.dpi == job.form.dpi) job.secondForm.dpi = job.form.dpi == 150 ? 100 : 150;
+    }
     // Set straight on a larger page and turned, a separator has its bars too far from the edge where they are sought.
     if (job.patches != Patches::Off && job.deskew && job.size == Size::Fixed) job.turn = 0;
     job.backFirst = job.second == SecondForm::None && !job.addon && dice.OneIn(8);
-
-    const auto maybe = [&](bool isOffered, const char* setting) {
-        const bool isOn = isOffered && dice.OneIn(5);
-        if (isOn) job.cleaning += std::string(", ") + setting + "=1";
-        return isOn;
-    };
-    const bool isPlain = job.kind == Plain, enhancesText = maybe(isPlain, "FilterTextEnhanced");
-    maybe(isPlain && !enhancesText, "FilterAsc");
-    maybe(isPlain, "TagGomiErase");
-    maybe(isPlain, "TagNotchErase");
-    maybe(enhancesText || job.kind == Grey || job.kind == Colour, "MedianFilter");
-    maybe(!isPlain, "FilterEnhancedColor");
     return job;
 }
 
@@ -63,15 +88,29 @@ std::string RandomStack(Dice& dice) {
     return names;
 }
 
-// One stack after the other, with the same driver
-void ExpectRightPages(const Job& job, const std::vector<std::string>& stacks, const std::string& name = "") {
-    const std::string what = name + job.Describe() + "; " + testing::PrintToString(stacks);
-    const Watchdog watchdog(what);
-    std::string fault;
+struct Work {
+    Job job;
+    std::vector<std::string> stacks;
+
+    std::string Describe() const {
+        return job.Settings() + (job.margin ? ", margin " + std::to_string(job.margin) : "") + "; " +
+               testing::PrintToString(stacks);
+    }
+};
+
+// One job after the other, with the same driver
+void ExpectRightPages(const std::vector<Work>& works, const std::string& name = "") {
+    std::string what = name + works[0].job.place.Describe(), fault;
     try {
-        JobHost host(job);
-        for (const std::string& stack : stacks)
-            if (fault.empty()) fault = host.FaultOfScan(StackOf(stack));
+        std::optional<JobHost> host;
+        for (const Work& work : works) {
+            what += (host ? "; then " : ": ") + work.Describe();
+            const Watchdog watchdog(what);
+            host ? host->ChangeTo(work.job) : void(host.emplace(work.job));
+            for (const std::string& stack : work.stacks)
+                if (fault.empty()) fault = host->FaultOfScan(StackOf(stack));
+            if (!fault.empty()) break;
+        }
     } catch (const std::exception& error) {
         fault = error.what();
     }
@@ -82,22 +121,74 @@ TEST(RandomJobs, GiveThePagesOfTheirSheets) {
     const int first = NumberFromEnvironment("JOBS_SEED", 1), count = NumberFromEnvironment("JOBS_COUNT", 20);
     for (int seed = first; seed < first + count; ++seed) {
         Dice dice(seed);
-        const Job job = RandomJob(dice);
-        std::vector stacks = {RandomStack(dice)};
-        if (dice.OneIn(4)) stacks.push_back(RandomStack(dice));
-        ExpectRightPages(job, stacks, "job " + std::to_string(seed) + ", ");
+        const Workplace place = RandomWorkplace(dice);
+        std::vector<Work> works = {{RandomJob(dice, place), {RandomStack(dice)}}};
+        if (dice.OneIn(4)) works[0].stacks.push_back(RandomStack(dice));
+        if (dice.OneIn(4)) works.push_back({RandomJob(dice, place), {RandomStack(dice)}});
+        if (place.twain && works.size() > 1) works[1].job.addon = false; // it could not set the counter any more
+        ExpectRightPages(works, "job " + std::to_string(seed) + ", ");
     }
 }
 
 TEST(SidewaysBacks, AreTurnedAlikeWhicheverThreadScansThem) {
-    ExpectRightPages({.sides = JobSides::Printed, .turn = 90}, {"back"});
-    ExpectRightPages({.dpi = 150, .sides = JobSides::Printed, .turn = 270, .ahead = true, .deskew = true},
-                     {"front letter"});
+    ExpectRightPages({{{.sides = JobSides::Printed, .turn = 90}, {"back"}}});
+    ExpectRightPages({{{.form = {.dpi = 150}, .sides = JobSides::Printed, .turn = 270, .ahead = true, .deskew = true},
+                       {"front letter"}}});
+}
+
+TEST(NegativeMargin, DoesNotMoveASheetThatTheScannerMeasuresAndKeeps) {
+    ExpectRightPages(
+        {{{.form = {Kind::Grey}, .size = Size::ByScanner, .barcodes = Barcodes::Both, .margin = -5}, {"small"}}});
+}
+
+TEST(PageLimit, EndsAScanOfTwoWindowsWithTheScannersBatch) {
+    for (const JobSides sides : {JobSides::Front, JobSides::Both}) {
+        const Job job{.sides = sides, .second = SecondForm::FrontWindow, .pageLimit = 3, .ahead = true};
+        ExpectRightPages({{job, {"card card card"}}});
+    }
 }
 
 TEST(AllFeatures, InEachKindOfImage) {
     using enum Kind;
     for (const Kind kind : {Plain, Grey, Colour, ColourJpeg})
-        ExpectRightPages(Job::WithAllOn(kind), {"crooked patchII smallWhite crookedBack patchVI small"});
+        ExpectRightPages({{Job::WithAllOn(kind), {"crooked patchII smallWhite crookedBack patchVI small"}}});
+}
+
+// All the above rests on this.
+TEST(ExpectedPages, DifferFromSpoiltOnes) {
+    using Pages = std::vector<host::Page>;
+    const Job job{.form = {Kind::Colour}, .sides = JobSides::Both, .barcodes = Barcodes::Both};
+    const Stack stack = StackOf("letter front");
+    JobHost host(job);
+    host.Feed(stack);
+    const Pages pages = host.ReadAll();
+    ASSERT_EQ(FaultOfPages(job, stack, pages, 0), "");
+
+    static constexpr int Millimetre = 4; // pixels
+    static constexpr auto line = [](host::Page& page, int millimetres) {
+        return page.data.begin() + page.LineBytes() * millimetres * Millimetre;
+    };
+    // clang-format off
+    const std::pair<const char*, void (*)(Pages&)> spoilers[] = {
+        {"a page lost",         [](Pages& p) { p.pop_back(); }},
+        {"a page twice",        [](Pages& p) { p.push_back(p.back()); }},
+        {"another side's data", [](Pages& p) { p[3].data = p[1].data; }},
+        {"a byte missing",      [](Pages& p) { p[0].data.pop_back(); }},
+        {"3 mm too high",       [](Pages& p) { std::ranges::rotate(p[1].data, line(p[1], 3)); }},
+        {"3 mm to the left",    [](Pages& p) { std::ranges::rotate(p[1].data, p[1].data.begin() + 3 * Millimetre * 3); }},
+        {"upside down",         [](Pages& p) { std::ranges::reverse(p[1].data); }},
+        {"red for blue",        [](Pages& p) { for (size_t i = 0; i < p[1].data.size(); i += 3) std::swap(p[1].data[i], p[1].data[i + 2]); }},
+        {"a black band",        [](Pages& p) { std::fill(line(p[3], 70), line(p[3], 73), 0); }},
+        {"its text lost",       [](Pages& p) { std::fill(line(p[0], 20), p[0].data.end(), 255); }},
+        {"another barcode",     [](Pages& p) { p[0].barcodes = p[2].barcodes; }},
+        {"a barcode elsewhere", [](Pages& p) { p[0].barcodes[0].y += 4 * Millimetre; }},
+        {"the end of a job",    [](Pages& p) { p[1].separates = true; }},
+    };
+    // clang-format on
+    for (const auto& [name, spoil] : spoilers) {
+        Pages spoilt = pages;
+        spoil(spoilt);
+        EXPECT_NE(FaultOfPages(job, stack, spoilt, 0), "") << name;
+    }
 }
 } // namespace

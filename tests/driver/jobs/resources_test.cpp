@@ -6,8 +6,10 @@
 #include "platform/scanner_testing.h"
 #include "platform/testing.h"
 #include "platform/usage.h"
+#include "sdklib/driver_base.h"
 #include "tests/drawn_sheets.h"
 #include "tests/driver/jobs/expected_pages.h"
+#include "tests/watchdog.h"
 #include <bit>
 #include <climits>
 #include <gtest/gtest.h>
@@ -17,6 +19,8 @@
 extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes(); // they have a heap of their own
 
 namespace {
+// Without the sanitizers, run with GLIBC_TUNABLES=glibc.malloc.tcache_count=0: freed blocks in that cache count as
+// used.
 size_t HeapBytes() {
     return __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes() : mallinfo2().uordblks;
 }
@@ -57,7 +61,7 @@ INSTANTIATE_TEST_SUITE_P(, EachAllocation, testing::Values(Kind::Plain, Kind::Co
 
 TEST_P(EachAllocation, FailsOnce) {
     Job job = Job::WithAllOn(GetParam());
-    job.ahead = job.kind != Kind::Plain;
+    job.ahead = job.form.kind != Kind::Plain;
     const Stack stack = StackOf("card");
     JobHost host(job);
     ASSERT_EQ(host.FaultOfScan(stack), "");
@@ -89,11 +93,27 @@ TEST_P(EachAllocation, FailsOnce) {
     }
 }
 
+// It tidies up in destructors, where an exception would end the process. A sample of the allocations misses these few.
+TEST(FilterThread, EndsWhicheverAllocationFails) {
+    JobHost host({});
+    SDKDriverBaseC& driver = host.Inside();
+    driver.m_pqExtraGet = &driver.m_qScan;
+    for (int number = 1, left = 0; left == 0; ++number) {
+        driver.Join();
+        driver.m_qScan.PutBuffer(std::make_unique<SDKMsgScanDoneC>());
+        platform::FailAllocation(number);
+        const int error = ErrorOf([&] { driver.CustomFilterPages(); });
+        left = platform::AllocationsUntilFailure();
+        platform::FailAllocation(0);
+        EXPECT_TRUE(error == PixError::NoMemory || !driver.m_qExtra.IsEmpty()) << number;
+    }
+}
+
 TEST(ManySheets, NeedNoMoreThanTen) {
     constexpr double Width = 20, Length = 14;
     const platform::Sheet ticket = SheetOf("", DrawnSide(Width, Length).Barcode(korbar::Code128, "X", 4, 2));
     Job job = Job::WithAllOn(Kind::GreyJpeg);
-    job.ahead = job.buffersInFiles = true;
+    job.ahead = job.place.buffersInFiles = true;
     JobHost host(job);
     size_t mostHandles = 0;
     const auto scan = [&](int count) {
