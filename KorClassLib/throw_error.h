@@ -6,9 +6,12 @@ namespace PixError {
 // Of the scanner and its pages
 constexpr int NotReady = -4400, NoPage = -4401, ScannerParameter = -4408, TimedOut = -4410, Jam = -4426,
               CoverOpen = -4429, Lamp = -4430, Hardware = -4431, NoConnection = -4437, WrongState = -4438,
-              CommandFailed = -4561, // its sense data tell why
-    DoubleFeed = -4619, Staple = -4707, ScannerMemoryFull = -4708, Skew = -4710, TooManySheets = -4761,
-              TooFewSheets = -4762, NoInk = -4791;
+              DoubleFeed = -4619, Staple = -4707, ScannerMemoryFull = -4708, OtherFeedError = -4709, Skew = -4710,
+              TooManySheets = -4761, TooFewSheets = -4762, NoInk = -4791;
+// Of the way to the scanner
+constexpr int CommandPending = -4556, CommandAborted = -4557, InvalidRequest = -4558, NoAdapter = -4559,
+              NoDevice = -4560, DeviceReserved = -4579, DeviceLocked = -1111;
+constexpr int CommandFailed = -4561; // its sense data tell why
 // No failures, but the end of a piece of work
 constexpr int BatchSeparation = -4464, EndOfZone = -4522, EndOfImage = -4700;
 // Of the driver and its host

@@ -69,3 +69,12 @@ static_assert(sizeof(void*) != 4 ||
 
 using GetASPI32SupportInfoFunction = DWORD (*)(); // adapters in the low byte, SS_COMP in the next one
 using SendASPI32CommandFunction = DWORD (*)(void* request);
+
+// Memory that the layer lends for large transfers. Not every version exports GetASPI32Buffer and FreeASPI32Buffer.
+struct ASPI32BUFF {
+    BYTE* pointer;
+    DWORD length, zeroFill, reserved;
+};
+static_assert(sizeof(void*) != 4 || sizeof(ASPI32BUFF) == 16);
+
+using ASPI32BufferFunction = BOOL (*)(ASPI32BUFF* buffer);

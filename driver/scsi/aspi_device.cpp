@@ -21,6 +21,10 @@ template <class Value> Value ReadAdapterValue(const SRB_HAInquiry& adapter, int 
 // Newer versions of ASPI count in pages, one more than a command may carry.
 unsigned ReadPageLimit(const SRB_HAInquiry& adapter) { return (ReadAdapterValue<DWORD>(adapter, 8) - 1) * 4096; }
 
+void LogAddress(const char* step, const ScsiAddress& address) {
+    SDKDebugPrint(GeneralLog, "%s %d-%d.%d", step, address.adapter, address.target, address.unit);
+}
+
 } // namespace
 
 // ---- Addresses ----
@@ -37,13 +41,17 @@ ScsiAddress ScsiAddress::Parse(const std::string& connection) {
     };
     const auto skip = [&](char character) { return at != end && *at == character && ++at; };
 
+    SDKDebugPrint(GeneralLog, "setting m_ucLun to zero");
     ScsiAddress address;
     readNumber(address.target);
     if (skip('-')) {
         address.adapter = address.target;
         readNumber(address.target);
     }
-    if (skip(':')) readNumber(address.unit);
+    if (skip(':')) {
+        readNumber(address.unit);
+        SDKDebugPrint(GeneralLog, "got m_ucLun of %d", address.unit);
+    }
     if (at != end) ThrowError(PixError::Parameter);
     return address;
 }
@@ -104,7 +112,8 @@ void AspiDevice::FindAdapters(int count) {
         m_abAdapters[number] = true;
         SRB_HAInquiry adapter;
         if (!AskAdapter(adapter, number)) break;
-        if (adapter.HA_SCSI_ID == 0xFF) m_abAdapters[number] = false;
+        m_abAdapters[number] = adapter.HA_SCSI_ID != 0xFF;
+        if (!m_abAdapters[number]) continue;
         SDKDebugPrint(GeneralLog, "Alignment: HA_Unique[0] = 0x%x, HA_Unique[1] = 0x%x\n", adapter.HA_Unique[0],
                       adapter.HA_Unique[1]);
         AlignTo(adapter);
@@ -125,6 +134,7 @@ void AspiDevice::RescanBus() {
 // ---- Opening a scanner ----
 
 void AspiDevice::Open(const std::string& connection) {
+    SDKDebugPrint(GeneralLog, "Open got [%s]", connection.c_str());
     m_Address = ScsiAddress::Parse(connection);
     m_Inquiry = {};
     if (!m_hLibrary) ThrowError(PixError::NoConnection);
@@ -154,12 +164,16 @@ int AspiDevice::SetTimeout(int milliseconds) { return std::exchange(m_lTimeout, 
 // ---- Looking for scanners ----
 
 void AspiDevice::IterateBegin() {
+    SDKDebugPrint(GeneralLog, "setting m_ucLun to zero in IterateBegin");
     m_Address = {};
     m_Inquiry = {};
     m_nNextAddress = 0;
+    LogAddress("IterateBegin ends with", m_Address);
 }
 
 bool AspiDevice::StepToNextAddress() {
+    LogAddress("IterateNext starts (1) with", m_Address);
+    if (m_bWithUnits) SDKDebugPrint(GeneralLog, "IterateNext use Lun is on (%d)", m_Address.unit);
     const int units = m_bWithUnits ? Units : 1;
     for (; m_nNextAddress < Adapters * Targets * units; ++m_nNextAddress) {
         const int adapter = m_nNextAddress / units / Targets;
@@ -174,15 +188,21 @@ bool AspiDevice::StepToNextAddress() {
 }
 
 bool AspiDevice::IterateNext(std::string& name, std::string& description) {
+    LogAddress("IterateNext starts with", m_Address);
+    SDKDebugPrint(GeneralLog, "IterateNext returns false here"); // it is not the simulated connection
     while (m_hLibrary && StepToNextAddress()) {
         name = m_Address.GetName(m_bWithUnits);
-        SDKDebugPrint(GeneralLog, "IterateNext trying %d-%d.%d\n", m_Address.adapter, m_Address.target, m_Address.unit);
+        LogAddress("IterateNext trying", m_Address);
+        SDKDebugPrint(GeneralLog, "calling it [%s]", name.c_str());
+        SDKDebugPrint(GeneralLog, "IterateNext sending inquiry");
         try {
             SendInquiry(36);
         } catch (int) {
             SDKDebugPrint(GeneralLog, "IterateNext inquiry failed\n");
             continue;
         }
+        SDKDebugPrint(GeneralLog, "IterateNext inquire worked");
+        SDKDebugPrint(GeneralLog, "IterateNext setting **lplpsz... to [%s]", name.c_str());
         char type[8];
         std::snprintf(type, sizeof type, "%03d", m_Inquiry[0]);
         description = type + std::string(m_Inquiry.begin() + 8, m_Inquiry.begin() + 36); // maker, product, revision
@@ -192,8 +212,8 @@ bool AspiDevice::IterateNext(std::string& name, std::string& description) {
 }
 
 void AspiDevice::SendInquiry(int length) {
-    SDKDebugPrint(GeneralLog, "About to run Inquiry on %d-%d.%d\n", m_Address.adapter, m_Address.target,
-                  m_Address.unit);
+    LogAddress("About to run Inquiry on", m_Address);
+    SDKDebugPrint(GeneralLog, "Inquire here [%d]", m_Address.unit);
     length = std::clamp(length, 0, 255);
     m_Inquiry = {};
     m_InquiryArea.assign(length + m_nAlignment, 0);
@@ -201,14 +221,19 @@ void AspiDevice::SendInquiry(int length) {
     const Bytes answer = Bytes(m_InquiryArea).subspan(misplaced == 0 ? 0 : m_nAlignment - misplaced, length);
     Command<InquiryCDB> cdb;
     cdb.Set<"AllocationLength">(length);
-    Execute(ScsiRequest::Read(cdb, answer), nullptr);
-    CheckStatus(GetRequestBlock());
+    SDKDebugPrint(GeneralLog, "Inquire here2 [%d]", m_Address.unit);
+    ExecuteAndCheck(ScsiRequest::Read(cdb, answer));
+    SDKDebugPrint(GeneralLog, "Inquire here3 [%d]", m_Address.unit);
     m_Inquiry = answer;
     LogInquiry(m_Inquiry);
 }
 
 bool AspiDevice::Match(const std::string& inquiryTemplate, const std::string& mask, int length) {
-    if (!m_hLibrary || !MatchStoredInquiry(inquiryTemplate, mask, length)) return false;
+    SDKDebugPrint(GeneralLog, "Match called");
+    if (!m_hLibrary) return false;
+    SDKDebugPrint(GeneralLog, "Match here 1");
+    if (!MatchStoredInquiry(inquiryTemplate, mask, length)) return false;
+    SDKDebugPrint(GeneralLog, "Match here 2");
     if (static_cast<int>(m_Inquiry.size()) >= length) return true;
     try {
         SendInquiry(length);
@@ -280,10 +305,16 @@ void AspiDevice::Cancel() {
 void AspiDevice::Execute(const ScsiRequest& request, SDKDriverBaseC* driver) {
     if (!m_hLibrary) ThrowError(PixError::NoConnection);
     if (request.cdb.size() > sizeof m_pRequest->CDBByte) ThrowError(PixError::Parameter);
+    const auto logRead = [&](const char* step) { // of plain bytes, as an image is
+        if (request.phase == DataPhase::Read && !request.dataLayout)
+            SDKDebugPrint(CommandLog, "ExecRead %s [%d]", step, m_Address.unit);
+    };
+    logRead("here");
     m_bCancelled = false;
     ResetEvent(m_hEvent);
     SendTimeout();
     FillRequestBlock(request);
+    logRead("here1");
     m_pSend(m_pRequest.get());
     if (!WaitForEnd()) {
         AbortHungCommand(driver);
@@ -292,6 +323,14 @@ void AspiDevice::Execute(const ScsiRequest& request, SDKDriverBaseC* driver) {
     SDKDebugPrint(CommandLog, "Command done; status == 0x%x(srb), 0x%x(ha), 0x%x(targ)\n", m_pRequest->SRB_Status,
                   m_pRequest->SRB_HaStat, m_pRequest->SRB_TargStat);
     if (m_pRequest->SRB_Status != SS_COMP) SDKDebugPrint(CommandLog, "SCSI command did NOT complete successfully\n");
+    logRead("here2");
+}
+
+void AspiDevice::ExecuteAndCheck(const ScsiRequest& request) {
+    LogRequest(request);
+    Execute(request, nullptr);
+    CheckStatus(GetRequestBlock());
+    LogAnswer(request);
 }
 
 void AspiDevice::AbortHungCommand(SDKDriverBaseC* driver) {
@@ -332,7 +371,7 @@ void AspiDevice::CheckStatus(const unsigned char* requestBlock) {
     switch (requestBlock[Target]) {
     case TARGET_GOOD: return;
     case TARGET_BUSY: ThrowError(PixError::NoConnection);
-    case TARGET_RESERVED: ThrowError(-4579);
+    case TARGET_RESERVED: ThrowError(PixError::DeviceReserved);
     default: ThrowError(PixError::CommandFailed);
     }
 }

@@ -9,8 +9,8 @@ consteval auto TransferLayout(const char* name, unsigned char code, const char* 
         name,
         {Byte("OperationCode", code), Container(), Bits("LUN", 0xE0), Triple("TransferLength"), Area(reserved, 1)}};
 }
-constexpr auto ReadCDB = TransferLayout("ReadCDB", 0x08, "reserved_58");
-constexpr auto SendCDB = TransferLayout("SendCDB", 0x0A, "reserved_76");
+constexpr auto Read6CDB = TransferLayout("ReadCDB", 0x08, "reserved_58");
+constexpr auto Send6CDB = TransferLayout("SendCDB", 0x0A, "reserved_76");
 
 size_t LongestTransfer(const AspiDevice& device) {
     constexpr unsigned LongestInCommand = 0xFFFFFF;
@@ -19,8 +19,7 @@ size_t LongestTransfer(const AspiDevice& device) {
 
 void Run(AspiDevice& device, const ScsiRequest& request) {
     const CCritSecLock lock(GetCommandLock());
-    device.Execute(request, nullptr);
-    AspiDevice::CheckStatus(device.GetRequestBlock());
+    device.ExecuteAndCheck(request);
 }
 
 ASPI32BufferFunction FindFree(HMODULE library) {
@@ -30,7 +29,7 @@ ASPI32BufferFunction FindFree(HMODULE library) {
 
 size_t AspiRead(AspiDevice& device, Bytes data) {
     data = data.first(std::min(data.size(), LongestTransfer(device)));
-    Command<ReadCDB> cdb;
+    Command<Read6CDB> cdb;
     cdb.Set<"TransferLength">(data.size());
     Run(device, ScsiRequest::Read(cdb, data));
     return data.size();
@@ -38,7 +37,7 @@ size_t AspiRead(AspiDevice& device, Bytes data) {
 
 void AspiSend(AspiDevice& device, ConstBytes data) {
     if (data.size() > LongestTransfer(device)) ThrowError(PixError::Parameter);
-    Command<SendCDB> cdb;
+    Command<Send6CDB> cdb;
     cdb.Set<"TransferLength">(data.size());
     Run(device, ScsiRequest::Write(cdb, data));
 }

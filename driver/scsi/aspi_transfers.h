@@ -1,7 +1,6 @@
 // Plain transfers over ASPI, for a device without commands of its own for them. No TQ scanner needs these.
 #pragma once
 #include "driver/scsi/aspi_device.h"
-#include "platform/aspi_buffer.h"
 
 // Both throw the code of a failure. One command carries no more than the adapter allows.
 size_t AspiRead(AspiDevice& device, Bytes data);    // answers how many bytes it asked for

@@ -1,6 +1,7 @@
 #include "driver/scsi/scsi_request.h"
 #include "driver/scsi/command_set.h"
 #include "KorClassLib/throw_error.h"
+#include "platform/aspi.h"
 #include "sdklib/debug_log.h"
 #include <algorithm>
 
@@ -30,11 +31,11 @@ size_t GetCdbLength(unsigned char operationCode) {
 
 int GetStatusError(unsigned status) {
     switch (status) {
-    case 0: return -4556;
-    case 2: return -4557;
-    case 128: return -4558;
-    case 129: return -4559;
-    case 130: return -4560;
+    case SS_PENDING: return PixError::CommandPending;
+    case SS_ABORTED: return PixError::CommandAborted;
+    case SS_INVALID_CMD: return PixError::InvalidRequest;
+    case SS_INVALID_HA: return PixError::NoAdapter;
+    case SS_NO_DEVICE: return PixError::NoDevice;
     default: return PixError::CommandFailed;
     }
 }
@@ -46,10 +47,9 @@ CCritSec& GetCommandLock() {
 
 void LogRequest(const ScsiRequest& request) {
     static constexpr const char* Titles[] = {"Exececute Commmand:\n", "Read Data Command:\n", "Write Command:\n"};
-    if (request.cdbLayout) {
+    if (request.cdbLayout || request.phase == DataPhase::Read)
         SDKDebugPrint(CommandLog, "%s", Titles[static_cast<int>(request.phase)]);
-        request.cdbLayout->DumpCdb(CommandLog);
-    }
+    if (request.cdbLayout) request.cdbLayout->DumpCdb(CommandLog);
     const bool writes = request.phase == DataPhase::Write;
     if (writes && request.dataLayout) {
         SDKDebugPrint(CommandLog, "Write Data:\n");

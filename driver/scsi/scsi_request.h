@@ -25,7 +25,7 @@ struct ScsiRequest {
 // How long the command is that begins with this operation code; PixError::Parameter: that is not known
 size_t GetCdbLength(unsigned char operationCode);
 
-// What a bus tells of a command that did not reach its end: 0 pending, 2 aborted, 130 no device, ...
+// What a bus tells of a command that did not reach its end. Still Image uses the numbers of ASPI for it.
 int GetStatusError(unsigned status);
 
 // Held for the whole of a command, its sense data included: one command at a time in this process

@@ -23,7 +23,7 @@ constexpr Row Rows[] = {
     {MediumError, 0x8101, {PixError::DoubleFeed, true}},
     {MediumError, 0x8102, {PixError::Skew}},
     {MediumError, 0x8104, {PixError::Staple}},
-    {MediumError, 0x8105, {-4709}},
+    {MediumError, 0x8105, {PixError::OtherFeedError}},
     {HardwareError, 0x8001, {PixError::Hardware}},
     {HardwareError, 0x8002, {PixError::Hardware}},
     {HardwareError, 0x8003, {PixError::Hardware}},

@@ -2,6 +2,8 @@
 #include "KorClassLib/shared_library.h"
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
+#include <algorithm>
+#include <optional>
 #include <span>
 
 namespace {
@@ -31,6 +33,17 @@ std::string DescribeError(HRESULT result) {
     FormatMessageA(FORMAT_MESSAGE_FROM_SYSTEM | FORMAT_MESSAGE_IGNORE_INSERTS, nullptr, result, 0, text, sizeof text,
                    nullptr);
     return text;
+}
+
+// The scanner whose key has started the host
+std::optional<StiDeviceRecord> FindLauncher(IStillImage& stillImage, const std::vector<StiDeviceRecord>& records) {
+    WCHAR name[128] = u"", event[128] = u"";
+    DWORD eventCode = 0;
+    if (stillImage.GetSTILaunchInformation(name, &eventCode, event) < 0) return {};
+    const auto record = std::ranges::find(records, std::u16string(name), &StiDeviceRecord::wideName);
+    if (record == records.end()) return {};
+    SDKDebugPrint(GeneralLog, "STI: found");
+    return *record;
 }
 
 } // namespace
@@ -84,16 +97,16 @@ void StiContext::ListDevices() {
         m_Records.push_back({ToAnsi(device.szDeviceDescription).substr(0, 32), ToAnsi(device.szDeviceInternalName),
                              device.szDeviceInternalName});
 
-    // A key on a scanner has started the host: only that scanner is meant.
-    WCHAR launcher[128] = u"", event[128] = u"";
-    DWORD eventCode = 0;
-    if (m_pStillImage->GetSTILaunchInformation(launcher, &eventCode, event) >= 0)
-        for (const StiDeviceRecord& record : m_Records)
-            if (record.wideName == launcher) {
-                SDKDebugPrint(GeneralLog, "STI: found by event!");
-                m_Records = {StiDeviceRecord(record)};
-                break;
-            }
+    const std::optional<StiDeviceRecord> launcher = FindLauncher(*m_pStillImage, m_Records);
+    SDKDebugPrint(GeneralLog, "STI: before dwEnableAuto check");
+    if (launcher) { // only that scanner is meant
+        SDKDebugPrint(GeneralLog, "STI: found by event!");
+        m_Records = {*launcher};
+        return;
+    }
+    constexpr int ScanNames = 1; // the only name there is, "Test Scanner", keeps no device out
+    SDKDebugPrint(GeneralLog, "STI: before GetSupportScanNames");
+    SDKDebugPrint(GeneralLog, "STI: after GetSupportScanNames (%d)", ScanNames);
     for (size_t i = 0; i < m_Records.size(); ++i) {
         SDKDebugPrint(GeneralLog, "STI: Device[%d]", static_cast<int>(i));
         SDKDebugPrint(GeneralLog, "STI:   Name         = %s", m_Records[i].displayName.c_str());
@@ -123,8 +136,11 @@ void StiContext::OpenDevice() {
     result = device->LockDevice(LockTimeout);
     if (result < 0) {
         SDKDebugPrint(GeneralLog, "STI: LockDevice() failed.  hResult==0x%08x", result);
+        STI_ERROR_INFORMATIONW error{sizeof error};
+        device->GetLastErrorInfo(&error);
+        device->UnLockDevice();
         device->Release();
-        ThrowError(-1111);
+        ThrowError(PixError::DeviceLocked);
     }
     m_pDevice = device;
     SDKDebugPrint(GeneralLog, "STI: done with open");

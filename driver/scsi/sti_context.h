@@ -23,7 +23,7 @@ public:
 
     const std::vector<StiDeviceRecord>& GetRecords() const { return m_Records; }
     void Choose(const StiDeviceRecord& record); // closes any other device
-    void OpenDevice();                          // the chosen one, if it can be made; -1111: somebody else has locked it
+    void OpenDevice();                          // the chosen one, if it can be made; throws PixError::DeviceLocked
     void CloseDevice();
     bool IsOpen() const { return m_pDevice != nullptr; }
     const std::string& GetChosenName() const { return m_Chosen.internalName; }

@@ -104,6 +104,7 @@ void StiDevice::IterateBegin() {
 
 bool StiDevice::IterateNext(std::string& name, std::string& description) {
     if (std::exchange(m_bFirstNext, false) && IsHeld(VK_SHIFT) && IsHeld(VK_CONTROL)) {
+        SDKDebugPrint(GeneralLog, "IterateNext returns true here");
         name = "None";
         description = "Simulated Connection";
         return true;
@@ -127,7 +128,6 @@ bool StiDevice::IterateNext(std::string& name, std::string& description) {
 }
 
 StiDevice::Probe StiDevice::ProbeSti(const StiDeviceRecord& record) {
-    constexpr int Locked = -1111;
     StiContext& context = GetContext();
     m_bUseAspi = false;
     try {
@@ -135,13 +135,19 @@ StiDevice::Probe StiDevice::ProbeSti(const StiDeviceRecord& record) {
         context.OpenDevice();
         if (!context.IsOpen()) return Probe::Missing;
         if (context.IsLargeTransferDevice()) return Probe::Found; // it has answered
-        unsigned char answer[36];
-        ExecuteSti(ScsiRequest::Read(Command<InquiryCDB>(), answer));
+        SDKDebugPrint(GeneralLog, "About to run Inquiry on Device %d Target %d", static_cast<int>(m_nNextRecord) - 1,
+                      GetTargetId());
+        const Command<InquiryCDB> cdb;
+        unsigned char answer[36]{};
+        const ScsiRequest request = ScsiRequest::Read(cdb, answer);
+        LogRequest(request);
+        ExecuteSti(request);
         StiDevice::CheckError(0, GetStatus()); // a driver's own scan has nothing to do with it
+        LogAnswer(request);
         LogInquiry(answer);
         return Probe::Found;
     } catch (int code) {
-        return code == Locked ? Probe::Locked : Probe::Missing;
+        return code == PixError::DeviceLocked ? Probe::Locked : Probe::Missing;
     }
 }
 
@@ -182,6 +188,7 @@ void StiDevice::SendRecord(const ScsiRequest& request) {
     m_pContext->Escape(StiExecuteCommand, &record);
     m_dwStatus = record.status; // 0 when the device has gone
     SDKDebugPrint(CommandLog, "Command done; status == 0x%x\n", m_dwStatus);
+    if (m_dwStatus != StiGood) SDKDebugPrint(CommandLog, "SCSI command did NOT complete successfully\n");
 }
 
 void StiDevice::ExecuteSti(const ScsiRequest& request) {
@@ -189,10 +196,14 @@ void StiDevice::ExecuteSti(const ScsiRequest& request) {
     if (!m_pContext || !m_pContext->IsOpen()) ThrowError(PixError::NoConnection);
     SendRecord(request);
     if (m_dwStatus == StiGood) return;
-    SDKDebugPrint(CommandLog, "SCSI command did NOT complete successfully\n");
     std::ranges::fill(m_abSense, 0);
-    SendRecord(ScsiRequest::Read(Command<SenseCDB>(), Bytes(m_abSense).first(SenseData.length)));
-    if (IsSuccess(m_dwStatus)) m_dwStatus = HasSense; // else that failure counts
+    const Command<SenseCDB> cdb;
+    const ScsiRequest sense = ScsiRequest::Read(cdb, Bytes(m_abSense).first(SenseData.length));
+    LogRequest(sense);
+    SendRecord(sense);
+    if (!IsSuccess(m_dwStatus)) return; // that failure counts
+    LogAnswer(sense);
+    m_dwStatus = HasSense;
 }
 
 void StiDevice::RequestSense(SDKCmdC& sense) const {

@@ -23,7 +23,7 @@ public:
     void CancelCommand() { m_Aspi.Cancel(); } // another thread's, unless it ends soon
 
     bool IsSti() const { return !m_bUseAspi && m_pContext && m_pContext->IsOpen(); }
-    void OpenStiDevice(); // again, after it was closed for another program; -1111: that one still has it
+    void OpenStiDevice(); // again, after another program had it; PixError::DeviceLocked: it still has
     void CloseStiDevice();
     void SendEscape(DWORD function, void* in);
 

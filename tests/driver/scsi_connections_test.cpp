@@ -243,7 +243,7 @@ TEST_F(ScsiConnection, KnowsHowMuchACommandCarries) {
 TEST_F(ScsiConnection, AScannerThatVanishes) {
     Connection connection(Aspi);
     platform::RemoveScanner({});
-    EXPECT_EQ(connection.TestUnitReady(), -4560);
+    EXPECT_EQ(connection.TestUnitReady(), PixError::NoDevice);
     EXPECT_THAT(connection.List(), IsEmpty());
     platform::AddScanner({});
     connection.Open(Aspi);
