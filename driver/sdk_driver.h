@@ -369,7 +369,7 @@ public:
     int ExchangePanelValue(int startLed);                                // answers the value before, as the next one
     int ExchangePanelField(int OperationPanelRecord::*field, int value); // all others are sent as they were read
     virtual int SetScanModeFlags(int /*value*/, bool /*query*/) { return 0; } // MF bit of the scan mode
-    void SendPanelSetting(int item, int value, int counter = 0);              // counter only for item 0x1000000
+    void SendPanelSetting(int item, int value, int counter = 0);              // counter only for CounterItem
     void SetLockKey(int keys);
     void SetUnlockKey(int keys); // tries twice
     int GetStartButtonColor();   // 0 none, 1 idle, 2 waiting

@@ -63,7 +63,6 @@ OperationPanelRecord BexaDriver::ReadOperationPanel() {
 }
 
 void BexaDriver::SendOperationPanel(const OperationPanelRecord& record) {
-    constexpr int PanelDataType = 0x84;
     PanelData panel;
     panel.Set<"NewFileKey">(record.NewFileKey != 0);
     panel.Set<"CountOnlyKey">(record.CountOnlyKey != 0);

@@ -154,7 +154,8 @@ inline constexpr CommandLayout ImprinterReadCDB{
 inline constexpr CommandLayout ImprinterReadCDBData{"ImprinterReadCDBData", {Word("Length"), Area("String", 80)}};
 
 // ---- The operator panel ----
-inline constexpr auto ReadPanelCDB = ReadLayout("reserved_1348", 0x84, 0);
+inline constexpr unsigned char PanelDataType = 0x84;
+inline constexpr auto ReadPanelCDB = ReadLayout("reserved_1348", PanelDataType, 0);
 inline constexpr CommandLayout ReadPanelData{
     "ReadCDBData",
     {Container(), Bits("StartKey", 0x80), Bits("StopKey", 0x40),

@@ -1,6 +1,7 @@
 // The keys, settings and counter of the scanner's operator panel
 #include "driver/log/driver_log.h"
 #include "driver/scsi/command_set.h"
+#include "driver/scsi/panel_items.h"
 #include "driver/sdk_driver.h"
 
 // ---- Reading ----
@@ -104,20 +105,6 @@ void SDK_DRIVERC::SetUnlockKey(int keys) {
 
 namespace {
 
-enum PanelItem : int {
-    AEItem = 4,
-    BorderMarginItem = 8,
-    BorderEraseItem = 16,
-    BorderFramingItem = 32,
-    BorderNoneItem = 64,
-    NPAutoItem = 128,
-    NPPositiveItem = 256,
-    NPNegativeItem = 512,
-    BrightnessItem = 1024,
-    AEIntensityItem = 2048,
-    CounterItem = 0x1000000
-};
-
 // Puts the setting into the panel's state; false: it is there already, or there is no such item. Of the border's and of
 // the negative's kinds just one is chosen.
 bool ChangeSetting(PanelReadRecord& panel, int item, unsigned char value) {
@@ -164,9 +151,8 @@ void SDK_DRIVERC::SendPanelSetting(int item, int value, int counter) {
 }
 
 void SDK_DRIVERC::SendPanel(const PanelReadRecord& panel) {
-    constexpr unsigned char PanelData = 0x84;
     Command<SendPanelCDB> cdb;
-    cdb.Set<"DataTypeCode">(PanelData);
+    cdb.Set<"DataTypeCode">(PanelDataType);
     Command<SendPanelData> data;
     data.Set<"AE">(panel.AE);
     data.Set<"BorderMargin">(panel.BorderMargin);

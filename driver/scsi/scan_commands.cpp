@@ -5,13 +5,11 @@
 #include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/byte_helpers.h"
 
-static int WholeNumber(RationalTag& tag) { return Rational(tag).IntegerPart(); }
-
 // ---- Preparing a scan ----
 
 void SDK_DRIVERC::ModeSelect() {
     Command<ModeSelectUnitsPage> page;
-    page.Set<"MeasurementUnitDivisor">(WholeNumber(XResolution)); // positions and sizes are pixels from now on
+    page.Set<"MeasurementUnitDivisor">(XResolution.Dpi()); // positions and sizes are pixels from now on
     ExecuteWriteData(Command<ModeSelectCDB>(), page);
     WriteDriverLog("ModeSelect");
 }
@@ -21,14 +19,14 @@ void SDK_DRIVERC::SendInitialSettings() {}
 void SDK_DRIVERC::SetWindow(bool, int, int, int, int, int) {
     enum ImageComposition { LineArt = 0, Halftone = 1, Grey = 2, Colour = 5 };
     Command<SetWindowData> window;
-    window.Set<"XAxisResolution">(WholeNumber(XResolution));
-    window.Set<"YAxisResolution">(WholeNumber(YResolution));
+    window.Set<"XAxisResolution">(XResolution.Dpi());
+    window.Set<"YAxisResolution">(YResolution.Dpi());
     window.Set<"WindowWidth">(ImageWidth);
     window.Set<"WindowLength">(ImageLength);
     window.Set<"YAxisUpperLeft">(YPosition);
     window.Set<"Brightness">(Brightness);
     const int pageWidth = (PageSize.GetPageDimensions().width * Rational(XResolution)).IntegerPart();
-    window.Set<"XAxisUpperLeft">(GetCenteredOffset(pageWidth, XPosition, WholeNumber(XResolution)));
+    window.Set<"XAxisUpperLeft">(GetCenteredOffset(pageWidth, XPosition, XResolution.Dpi()));
 
     if (SamplesPerPixel != 1) {
         window.Set<"ImageComposition">(Colour);

@@ -3,7 +3,7 @@
 #include "driver/scsi/inquiry_page.h"
 #include "driver/scsi/model_parameters.h"
 #include "driver/sdk_driver.h"
-#include "KorClassLib/shared_library.h"
+#include "KorClassLib/optional_library.h"
 #include "platform/makers/kordrvrerr.h"
 #include "sdklib/localisation.h"
 #include <algorithm>
@@ -142,15 +142,10 @@ int SDK_DRIVERC::ReadDiagnosticErrorCode() {
 
 // The maker's library knows the errors of all models.
 std::string SDK_DRIVERC::GetHardwareErrorText(int code) {
-    using kordrvrerr::KorGetMessage;
     const LocaleContextGuard context(this);
-    std::string text;
-    if (const HMODULE library = LoadSharedLibrary(kordrvrerr::FileName)) {
-        const auto getMessage = FindFunction<ExportPointer<KorGetMessage>>(library, KorGetMessage.name);
-        const char* const message =
-            getMessage ? getMessage(m_szModuleName.c_str(), PixError::Hardware, code, 0) : nullptr;
-        if (message) text = Translate(this, message);
-        FreeLibrary(library);
-    }
-    return text.empty() ? TranslateFormat(this, "Scanner hardware problem: %03X", static_cast<int>(code)) : text;
+    const OptionalLibrary library(kordrvrerr::FileName);
+    const OptionalImport<kordrvrerr::KorGetMessage> getMessage(library);
+    const char* const message = getMessage(m_szModuleName.c_str(), PixError::Hardware, code, 0);
+    return message && *message ? Translate(this, message)
+                               : TranslateFormat(this, "Scanner hardware problem: %03X", code);
 }

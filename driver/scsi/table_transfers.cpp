@@ -8,20 +8,24 @@
 
 static constexpr size_t GammaSize = 256;
 struct GammaTable {
-    int tagId, identification;
+    LongTag GammaTags::*tag;
+    int identification;
 };
+// clang-format off
 static constexpr GammaTable GammaTables[] = {
-    {1387, 0x8200}, {1801, 0xC200}, // grey: front, back
-    {1384, 0x9000}, {1798, 0xD000}, // red
-    {1385, 0x8800}, {1799, 0xC800}, // green
-    {1386, 0x8400}, {1800, 0xC400}, // blue
+    {&GammaTags::GammaGrayFront, 0x8200},  {&GammaTags::GammaGrayBack, 0xC200},
+    {&GammaTags::GammaRedFront, 0x9000},   {&GammaTags::GammaRedBack, 0xD000},
+    {&GammaTags::GammaGreenFront, 0x8800}, {&GammaTags::GammaGreenBack, 0xC800},
+    {&GammaTags::GammaBlueFront, 0x8400},  {&GammaTags::GammaBlueBack, 0xC400},
 };
+// clang-format on
 
 // Runs the transfer of a table with its tag and its number in the scanner; answers 0 or the code.
 template <class Transfer> static int TransferGamma(SDK_DRIVERC& driver, int tagId, Transfer transfer) {
-    const GammaTable* const table = std::ranges::find(GammaTables, tagId, &GammaTable::tagId);
     SDKTagBaseC* const tag = driver.FindTagNE(tagId);
-    if (table == std::end(GammaTables) || !tag) return PixError::Parameter;
+    const GammaTable* const table =
+        std::ranges::find_if(GammaTables, [&](const GammaTable& each) { return &(driver.*each.tag) == tag; });
+    if (table == std::end(GammaTables)) return PixError::Parameter;
     try {
         transfer(*tag, table->identification);
     } catch (int code) {

@@ -1,5 +1,6 @@
 // What the host program needs beyond a scan's own settings
 #include "driver/log/driver_log.h"
+#include "driver/scsi/panel_items.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/scoped_value.h"
@@ -92,10 +93,9 @@ static int ReadTotalCounter(LongTag& tag, int) {
     });
 }
 void ScannerCounterC::WriteCounter(int value) {
-    constexpr int COUNTER_ITEM = 0x1000000;
     LogErrors(GetName(), [&] {
         if (this == &driver.ScannerPanelCounter) {
-            driver.SendPanelSetting(COUNTER_ITEM, 0, value);
+            driver.SendPanelSetting(CounterItem, 0, value);
         } else if (std::optional<ServiceInfo> info = driver.ReadServiceInfo()) {
             info->PaperSupply = value;
             if (!driver.SendServiceInfo(*info)) WriteDriverLog("ScannerTotalCounter was not written");

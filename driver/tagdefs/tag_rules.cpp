@@ -1,5 +1,6 @@
 #include "driver/tagdefs/tag_rules.h"
 #include "driver/log/driver_log.h"
+#include "driver/scsi/panel_items.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/text_helpers.h"
 #include "sdklib/localisation.h"
@@ -56,18 +57,17 @@ Rational NumberFromText(const std::string& text) {
 }
 
 void SendBrightnessToPanel(Driver& driver) {
-    enum { Automatic = 4, Level = 1024, Exposure = 2048 };
     const CapabilityRange &levels = driver.m_BrightnessRange, &atPanel = driver.m_PanelBrightnessRange;
     if (!driver.m_PanelExposureRange.supported && !atPanel.supported) return;
     const bool automatic = driver.BrightnessAuto == 1;
     try {
         if (driver.m_PanelExposureRange.supported) {
-            driver.SendPanelSetting(Automatic, automatic);
-            if (automatic) driver.SendPanelSetting(Exposure, driver.AEAdjustment & 0xFF);
+            driver.SendPanelSetting(AEItem, automatic);
+            if (automatic) driver.SendPanelSetting(AEIntensityItem, driver.AEAdjustment & 0xFF);
         }
         if (automatic || !atPanel.supported) return;
         const int steps = driver.BrightnessManual - levels.minimum, count = levels.maximum - levels.minimum + 1;
-        driver.SendPanelSetting(Level, steps * atPanel.maximum / count + 1);
+        driver.SendPanelSetting(BrightnessItem, steps * atPanel.maximum / count + 1);
     } catch (int code) {
         WriteDriverLogF("The panel did not take the brightness: %d", code);
     }

@@ -1,4 +1,5 @@
 // The driver's own commands, and what it makes of their failures
+#include "driver/scsi/panel_items.h"
 #include "host/messages.h"
 #include "KorClassLib/registry_key.h"
 #include "tests/driver/started_driver.h"
@@ -197,9 +198,9 @@ TEST_F(ScsiDriver, SettingThePanelCounterKeepsKeysAndLamp) {
     OperationPanelRecord panel{.PanelCounter = 0x100, .StartLED = 1, .NewFileKey = 1, .MFKey = 1};
     driver.SendOperationPanel(panel);
     scanner.ForgetCommands();
-    driver.SendPanelSetting(0x1000000, 0, 0x200);
+    driver.SendPanelSetting(CounterItem, 0, 0x200);
     EXPECT_THAT(LastData(), ElementsAre(0, 5, 1, 0, 0, 0, 2, 0));
-    driver.SendPanelSetting(0x1000000, 0, 0x200); // as it is
+    driver.SendPanelSetting(CounterItem, 0, 0x200); // as it is
     EXPECT_EQ(scanner.CommandNames(), "PANEL, PANEL W, PANEL");
     EXPECT_EQ(driver.ExchangePanelValue(0), 1);
     EXPECT_EQ(driver.ExchangePanelValue(1), 0);
@@ -225,13 +226,13 @@ TEST(ScsiPanel, SendsASettingThatChanges) {
     const struct {
         int item, value;
         std::vector<int> sent;
-    } cases[] = {{1024, 7, {0, 0x14, 7, 3, 0, 0, 0, 0}}, // brightness
-                 {1024, 5, nothing},
-                 {256, 1, {0, 0x12, 5, 3, 0, 0, 0, 0}}, // positive in place of automatic
-                 {256, 0, nothing},
-                 {128, 0, {0, 0x14, 5, 3, 0, 0, 0, 0}},
-                 {4, 9, {0, 0x94, 5, 3, 0, 0, 0, 0}},
-                 {2, 1, nothing}};
+    } cases[] = {{BrightnessItem, 7, {0, 0x14, 7, 3, 0, 0, 0, 0}},
+                 {BrightnessItem, 5, nothing},
+                 {NPPositiveItem, 1, {0, 0x12, 5, 3, 0, 0, 0, 0}}, // in place of automatic
+                 {NPPositiveItem, 0, nothing},
+                 {NPAutoItem, 0, {0, 0x14, 5, 3, 0, 0, 0, 0}},
+                 {AEItem, 9, {0, 0x94, 5, 3, 0, 0, 0, 0}},
+                 {2, 1, nothing}}; // no such item
     for (const auto& [item, value, sent] : cases) {
         platform::TheScanner().ForgetCommands();
         driver.SendPanelSetting(item, value);
