@@ -17,13 +17,15 @@ static_assert(BexaSetWindowData.length == 52);
 
 inline constexpr CommandLayout BexaStopBatchCDB{
     "StopBatchCDB",
-    {Byte("OperationCode", 0xD8), Container(), Bits("LUN", 0xE0), Area("reserved", 3), Byte("Control")}};
+    {Byte("OperationCode", 0xD8), Container(), Bits("LUN", 0xE0), Area("reserved", 3),
+     Container(), Bits("VendorUnique", 0xC0), Bits("Reserved", 0x3C), Bits("Flag", 0x02), Bits("Link", 0x01)}};
 
 // ---- Scan modes: pages of settings, which GET SCAN MODE reads and DEFINE SCAN MODE writes ----
 inline constexpr CommandLayout GetScanModeCDB{
     "GetScanModeCDB",
     {Byte("OperationCode", 0xD5), Container(), Bits("PF", 0x10), Bits("LUN", 0xE0),
-     Container(), Bits("PageCode", 0x3F, 0x32), Area("reserved", 1), Byte("AllocationLength", 20), Byte("Control")}};
+     Container(), Bits("PageCode", 0x3F, 0x32), Area("reserved", 1), Byte("AllocationLength"),
+     Container(), Bits("VendorUnique", 0xC0), Bits("Flag", 0x02), Bits("Link", 0x01)}};
 
 inline constexpr CommandLayout BexaDefineScanModeData{
     "DefineScanModeData",
@@ -64,7 +66,10 @@ inline constexpr CommandLayout BexaPanelData{ // read and sent; the scanner take
      Container(), Bits("StartLED", 0x01), Area("reserved", 1), Dword("PanelCounter")}};
 
 // ---- The scanner's margins around the sheet, in 1/1200 inch ----
-inline constexpr auto AmountOfMarginCDB = ReadLayout("reserved", 0x80, 16);
+inline constexpr CommandLayout AmountOfMarginCDB{
+    "AmountOfMarginCDB",
+    {Byte("OperationCode", 0x28), Container(), Bits("LUN", 0xE0), Byte("DataTypeCode", 0x80), Area("reserved", 1),
+     Word("TransferIdentification", 1), Triple("TransferLength", 16), Byte("Control")}};
 inline constexpr CommandLayout AmountOfMarginCDBData{
     "AmountOfMarginCDBData",
     {Dword("LeftMargin"), Dword("TopMargin"), Dword("RightMargin"), Dword("BottomMargin")}};

@@ -6,17 +6,17 @@
 namespace {
 using PanelData = Command<BexaPanelData>;
 
-PanelData ReadPanel(Driver& driver, int identification = 0) {
+PanelData ReadPanel(Driver& driver, const char* dataName, int identification = 0) {
     Command<ReadPanelCDB> cdb;
-    PanelData panel;
+    PanelData panel(dataName);
     cdb.Set<"DataTypeQualifier">(identification);
     cdb.Set<"TransferLength">(panel.GetLength());
     driver.ExecuteReadData(cdb, panel);
     return panel;
 }
 
-PanelData ReadKeys(Driver& driver, const char* reader) {
-    const PanelData panel = ReadPanel(driver);
+PanelData ReadKeys(Driver& driver, const char* reader, const char* dataName) {
+    const PanelData panel = ReadPanel(driver, dataName);
     driver.NotePanelKeys(reader, panel.Get<"StartKey">(), panel.Get<"StopKey">());
     return panel;
 }
@@ -29,7 +29,7 @@ int BexaDriver::GetScannerStatus(int request) {
     if (const auto known = cache.GetPanelStatus()) return *known;
     PanelData panel;
     try {
-        panel = ReadPanel(*this, request == WithIdentification ? request : 0);
+        panel = ReadPanel(*this, BexaPanelData.name, request == WithIdentification ? request : 0);
     } catch (int code) {
         if (code != PixError::NoPage) throw;
     }
@@ -41,9 +41,9 @@ int BexaDriver::GetScannerStatus(int request) {
 }
 
 PanelReadRecord BexaDriver::GetReadPanel() {
-    if (!m_bDriverStarted) return {};
     WriteDriverLog("GetReadPanel Start");
-    const PanelData panel = ReadKeys(*this, "GetReadPanel");
+    if (!m_bDriverStarted) return {};
+    const PanelData panel = ReadKeys(*this, "GetReadPanel", "ReadCDBData");
     PanelReadRecord record;
     record.StartKey = panel.Get<"StartKey">();
     record.StopKey = panel.Get<"StopKey">();
@@ -57,13 +57,13 @@ PanelReadRecord BexaDriver::GetReadPanel() {
 }
 
 OperationPanelRecord BexaDriver::ReadOperationPanel() {
-    const PanelData panel = ReadKeys(*this, "ReadOperationPanel");
+    const PanelData panel = ReadKeys(*this, "ReadOperationPanel", "ReadData");
     return {panel.Get<"PanelCounter">(), panel.Get<"StartLED">(),     panel.Get<"StartKey">(), panel.Get<"StopKey">(),
             panel.Get<"NewFileKey">(),   panel.Get<"CountOnlyKey">(), panel.Get<"MFKey">()};
 }
 
 void BexaDriver::SendOperationPanel(const OperationPanelRecord& record) {
-    PanelData panel;
+    PanelData panel("SendData");
     panel.Set<"NewFileKey">(record.NewFileKey != 0);
     panel.Set<"CountOnlyKey">(record.CountOnlyKey != 0);
     panel.Set<"MFKey">(record.MFKey != 0);

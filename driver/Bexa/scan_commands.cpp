@@ -53,12 +53,10 @@ void BexaDriver::StopBatch() { ExecuteCommand(Command<BexaStopBatchCDB>()); }
 // Larger than the sheet by so much; the back has the front's margins.
 void BexaDriver::AmountOfMargin() {
     if (!m_bFront) return;
-    Command<AmountOfMarginCDB> cdb;
-    cdb.Set<"DataTypeQualifier">(1);
     Command<AmountOfMarginCDBData> margins;
     std::ranges::fill(m_AmountOfMargin, 0);
     try {
-        ExecuteReadData(cdb, margins);
+        ExecuteReadData(Command<AmountOfMarginCDB>(), margins);
     } catch (int code) {
         WriteDriverLog("SCSI READ Command ERROR!!!!  -->>  AmountOfMargin");
         ThrowError(code);

@@ -49,8 +49,8 @@ int ExposureLevel(Driver& driver) {
     return driver.FilterAsc != 0 ? int(driver.FilterAscBrightness) : level;
 }
 
-template <const auto& Layout> Command<Layout> ReadPage(Driver& driver, bool pageFormat) {
-    Command<Layout> page;
+template <const auto& Layout> Command<Layout> ReadPage(Driver& driver, const char* name, bool pageFormat) {
+    Command<Layout> page(name);
     Command<GetScanModeCDB> cdb;
     cdb.Set<"PF">(pageFormat);
     cdb.Set<"PageCode">(page.GetBuffer()[4]);
@@ -115,7 +115,7 @@ void BexaDriver::DefineScanMode(bool batch, int samples, int /*bits*/) {
 // ---- Single settings ----
 
 int BexaDriver::SetScanModeFlags(int value, bool query) {
-    auto page = ReadPage<BexaDefineScanModeData>(*this, false);
+    auto page = ReadPage<BexaDefineScanModeData>(*this, "ScanModeData", false);
     if (query) return page.Get<"MF">();
     page.Set<"MF">(value == 1);
     m_bBatchMode = page.Get<"BATCH">() != 0;
@@ -151,7 +151,7 @@ void BexaDriver::DefineImprinter(int counter1, int counter2) {
 
 // No zero ends a text that fills its field.
 std::string BexaDriver::GetImprinterFormat() {
-    const auto page = ReadPage<ScanModeDataImprinter>(*this, true);
+    const auto page = ReadPage<ScanModeDataImprinter>(*this, "GetScanModeDataAddonImprinter", true);
     const ConstBytes string = page.GetBytes<"String">();
     return {string.begin(), std::ranges::find(string, 0)};
 }

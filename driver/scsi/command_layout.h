@@ -84,7 +84,9 @@ template <std::size_t Size> struct CommandFieldName {
 
 template <const auto& Layout> class Command : public SDKCmdC {
 public:
-    Command() : SDKCmdC(Layout.name, Layout.fields, Layout.length) {}
+    Command() : Command(Layout.name) {}
+    // Where one layout serves several purposes, the traces tell which.
+    explicit Command(const char* name) : SDKCmdC(name, Layout.fields, Layout.length) {}
 
     template <CommandFieldName Name> void Set(unsigned value) { SetField(Number<Name>(), value); }
     template <CommandFieldName Name> int Get() const { return static_cast<int>(GetField(Number<Name>())); }
