@@ -48,6 +48,7 @@ struct StillImageDevice {
     std::string product = "TQ-7730X";
     bool largeTransfers = true;   // 1 MiB a command
     unsigned largestTransfer = 0; // otherwise; 0: the device does not tell, and takes 64 KiB
+    bool startedProgram = false;  // a key on it has started this program
 };
 Scanner& AddStillImageDevice(StillImageDevice device = {});
 void FailCreateDevice(bool fail = true);

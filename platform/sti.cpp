@@ -49,8 +49,9 @@ Port& ThePort() {
     return port;
 }
 
-void CopyWide(const std::string& text, WCHAR (&field)[128]) {
-    const std::size_t length = std::min(text.size(), std::size(field) - 1);
+void CopyWide(const std::string& text, WCHAR* field) {
+    constexpr std::size_t Room = 128; // of every name
+    const std::size_t length = std::min(text.size(), Room - 1);
     std::copy_n(text.begin(), length, field);
     field[length] = 0;
 }
@@ -153,8 +154,16 @@ public:
         return S_OK;
     }
 
-    // No program is started by a key of the scanner.
-    HRESULT GetSTILaunchInformation(WCHAR*, DWORD*, WCHAR*) override { return E_FAIL; }
+    HRESULT GetSTILaunchInformation(WCHAR* device, DWORD*, WCHAR*) override {
+        const std::lock_guard guard(ThePort().lock);
+        for (const auto& scanner : ThePort().scanners) {
+            if (scanner->device.startedProgram) {
+                CopyWide(scanner->device.internalName, device);
+                return S_OK;
+            }
+        }
+        return E_FAIL;
+    }
 
     HRESULT CreateDevice(const WCHAR* internalName, DWORD, IStiDevice** device, void*) override {
         const std::lock_guard guard(ThePort().lock);

@@ -164,6 +164,12 @@ TEST_F(ScsiConnection, FindsTheScannersAtTheUsbPort) {
     EXPECT_THAT(connection.List(), ElementsAre(StartsWith("SCSI 3")));
 }
 
+TEST_F(ScsiConnection, OffersOnlyTheScannerWhoseKeyStartedTheProgram) {
+    platform::AddStillImageDevice();
+    platform::AddStillImageDevice({.internalName = "0002", .startedProgram = true});
+    EXPECT_THAT(Connection().List(), ElementsAre("STI - 0002"));
+}
+
 TEST_F(ScsiConnection, OldSystemsHaveNoStillImage) {
     const struct {
         DWORD major, minor, family;
