@@ -36,7 +36,7 @@ public:
     // PixError::TimedOut: it hung. Else CheckStatus tells the end.
     void Execute(const ScsiRequest& request, SDKDriverBaseC* driver);
     void ExecuteAndCheck(const ScsiRequest& request); // traced; throws the code of the status, without asking for sense
-    void Cancel(); // for another thread: a command that does not end soon is aborted
+    void Cancel();                                    // for another thread: a command that does not end soon is aborted
     const unsigned char* GetRequestBlock() const { return &m_pRequest->SRB_Cmd; }
     static void CheckStatus(const unsigned char* requestBlock); // throws the code of a failure
     ConstBytes GetSense() const { return m_pRequest->SenseArea; }

@@ -16,7 +16,7 @@ TEST(FilterPipe, WhatTheChainPutsOutBecomesMessages) {
     const auto send = [&](Message message, intptr_t parameter1 = 0, const void* parameter2 = nullptr) {
         return FiltMini(module.instance, int(message), parameter1, reinterpret_cast<intptr_t>(parameter2));
     };
-    EXPECT_EQ(send(Message::SetLong, 262), 0) << "before it knows the driver";
+    EXPECT_EQ(send(Message::SetLong, IdOf("PhotoMetric")), 0) << "before it knows the driver";
     HMODULE driverModule = nullptr;
     EXPECT_EQ(send(Message::GetModule, 0, &driverModule), 0);
     EXPECT_EQ(driverModule, platform::DriverModule());
@@ -26,9 +26,9 @@ TEST(FilterPipe, WhatTheChainPutsOutBecomesMessages) {
     const RationalPair resolution{300, 1};
     const std::vector<char> data(10'000);
     send(Message(0x10000 + int(Message::NewZone))); // the high word does not count
-    send(Message::SetText, 5086, "text");
-    send(Message::SetLong, 0x10000 + 262, reinterpret_cast<void*>(1));
-    send(Message::SetRational, 282, &resolution);
+    send(Message::SetText, IdOf("LastPageEndorser"), "text");
+    send(Message::SetLong, 0x10000 + IdOf("PhotoMetric"), reinterpret_cast<void*>(1));
+    send(Message::SetRational, IdOf("XResolution"), &resolution);
     send(Message::Data, 10'000, data.data());
     send(Message::Data, 0, data.data());
     send(Message::NextPage);
@@ -37,6 +37,7 @@ TEST(FilterPipe, WhatTheChainPutsOutBecomesMessages) {
         messages.push_back(message->GetMsgType() == SDK_MSG_DATA
                                ? std::to_string(static_cast<const SDKMsgDataC&>(*message).GetSize())
                                : Text(*message));
-    EXPECT_THAT(messages, ElementsAre("start", "5086=text", "262=1", "282=300/1", "4096", "4096", "1808", "next"));
+    EXPECT_THAT(messages, ElementsAre("start", "LastPageEndorser=text", "PhotoMetric=1", "XResolution=300/1", "4096",
+                                      "4096", "1808", "next"));
     isis::CloseModule(&module);
 }

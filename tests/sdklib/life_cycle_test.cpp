@@ -14,11 +14,11 @@ std::string ScannerId(TestHost& host) { return host.driver->FindTag(IdOf("Scanne
 class FoundScanners : public TestTag<SDKTagAsciiC> {
 public:
     FoundScanners(SDKDriverBaseC& driver, std::vector<const char*> names)
-        : TestTag(driver, "Config_1", 1537, {}), m_Names(std::move(names)) {
+        : TestTag(driver, "Config_1", IdOf("Config_1"), {}), m_Names(std::move(names)) {
         driver.m_Tags.insert(driver.m_Tags.begin(), driver.m_Tags.back()); // before the one of the test driver
         driver.m_Tags.pop_back();
         Initialize();
-        driver.m_Tags.front().id = 1537;
+        driver.m_Tags.front().id = IdOf("Config_1");
     }
     void Write(int, const std::string& text) override {
         const size_t on = text.rfind(" on ");

@@ -57,7 +57,7 @@ TEST(ScanAreaInPixels, FollowsPageResolutionAndGrid) {
         const AxisLimits l = driver.GetAxisLimits(axis);
         return std::vector{l.minimum, l.maximum, l.step, l.alignment};
     };
-    driver.TagSetAscii(1294, "Letter"); // 8 1/2 x 11 inches
+    driver.TagSetAscii(IdOf("PageSize"), "Letter"); // 8 1/2 x 11 inches
     EXPECT_THAT(limits(1), ElementsAre(64, 2550, 1, 1));
     EXPECT_THAT(limits(0), ElementsAre(64, 3300, 1, 1));
     driver.m_aStep[0] = -4; // bytes

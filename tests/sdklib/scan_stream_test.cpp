@@ -7,10 +7,9 @@
 using testing::ElementsAre;
 
 namespace {
-constexpr int WIDTH = 256, BITS = 258, COMPRESSION = 259, PHOTOMETRIC = 262, SAMPLES = 277, PLANAR = 284;
-constexpr int COLOUR_REDUCTION = 4159, PACK_GREY = 30779, LINE_ALIGNMENT = 41055;
+constexpr int PlanePerLine = 5000;
 
-MsgPtr Tag(int id, int value) { return std::make_unique<SDKMsgTagLongC>(id, value); }
+MsgPtr Tag(const char* name, int value) { return std::make_unique<SDKMsgTagLongC>(QueuedId(name), value); }
 DataMsgPtr Data(const std::vector<int>& bytes, int plane = 0) {
     auto data = std::make_unique<SDKMsgDataC>(bytes.size(), plane);
     std::ranges::copy(bytes, data->GetData().begin());
@@ -29,15 +28,16 @@ struct Stream : ScanStream {
         return result;
     }
     // What a window with these tags makes of the data, without the window's frame and the tags themselves
-    std::vector<std::string> SendWindow(const std::vector<std::pair<int, int>>& tags, std::vector<DataMsgPtr> data) {
+    std::vector<std::string> SendWindow(const std::vector<std::pair<const char*, int>>& tags,
+                                        std::vector<DataMsgPtr> data) {
         PutBuffer(std::make_unique<SDKMsgWindowStartC>());
-        PutBuffer(Tag(PACK_GREY, 0));
-        for (const auto& [id, value] : tags) PutBuffer(Tag(id, value));
-        PutBuffer(std::make_unique<SDKMsgTagRatC>(282, 300));
+        PutBuffer(Tag("PackGrey", 0));
+        for (const auto& [name, value] : tags) PutBuffer(Tag(name, value));
+        PutBuffer(std::make_unique<SDKMsgTagRatC>(IdOf("XResolution"), 300));
         for (DataMsgPtr& message : data) PutBuffer(std::move(message));
         PutBuffer(std::make_unique<SDKMsgWindowDoneC>());
         std::vector<std::string> result = Send();
-        result.erase(result.begin(), std::ranges::find(result, "282=300/1") + 1);
+        result.erase(result.begin(), std::ranges::find(result, "XResolution=300/1") + 1);
         result.pop_back();
         return result;
     }
@@ -55,10 +55,10 @@ auto Error(int code) { return std::make_unique<SDKMsgErrorC>(code); }
 
 TEST(ScanStream, AWindowThatFailsBeforeItsFirstDataNeverReachesTheReader) {
     Stream stream;
-    EXPECT_THAT(stream.Send(Start(), Tag(266, 1)), ElementsAre());
-    EXPECT_THAT(stream.Send(Error(PixError::NoPage)), ElementsAre("error -4401"));
-    EXPECT_THAT(stream.Send(Tag(1448, 1), Start(), Tag(266, 1), Error(PixError::BatchSeparation)),
-                ElementsAre("1448=1", "start", "266=1", "error -4464"));
+    EXPECT_THAT(stream.Send(Start(), Tag("FillOrder", 1)), ElementsAre());
+    EXPECT_THAT(stream.Send(Error(PixError::NoPage)), ElementsAre("error NoPage"));
+    EXPECT_THAT(stream.Send(Tag("JobSepDetected", 1), Start(), Tag("FillOrder", 1), Error(PixError::BatchSeparation)),
+                ElementsAre("JobSepDetected=1", "start", "FillOrder=1", "error BatchSeparation"));
 }
 
 TEST(ScanStream, GreyAndColourGetTheHostsPolarity) {
@@ -67,45 +67,52 @@ TEST(ScanStream, GreyAndColourGetTheHostsPolarity) {
         std::vector<std::string> expected;
     };
     for (const Case& test : std::vector<Case>{
-             {1, 1, 1, {"262=0", "data 255 0 127"}},
+             {1, 1, 1, {"PhotoMetric=0", "data 255 0 127"}},
              {1, 1, 0, {"data 0 255 128"}},
-             {3, 1, 0, {"262=2", "data 255 0 127"}},
-             {3, 1, 2, {"262=2", "data 0 255 128"}},
+             {3, 1, 0, {"PhotoMetric=2", "data 255 0 127"}},
+             {3, 1, 2, {"PhotoMetric=2", "data 0 255 128"}},
              {1, 6, 1, {"data 0 255 128"}},
          }) {
         Stream stream;
-        const auto result = stream.SendWindow(
-            {{SAMPLES, test.samples}, {BITS, 8}, {COMPRESSION, test.compression}, {PHOTOMETRIC, test.photometric}},
-            List(Data({0, 255, 128})));
+        const auto result = stream.SendWindow({{"SamplesPerPixel", test.samples},
+                                               {"BitsPerSample", 8},
+                                               {"Compression", test.compression},
+                                               {"PhotoMetric", test.photometric}},
+                                              List(Data({0, 255, 128})));
         EXPECT_EQ(result, test.expected) << test.samples << " " << test.compression << " " << test.photometric;
     }
 }
 
 TEST(ScanStream, LinesOfPlanesBecomePixels) {
     Stream stream;
-    EXPECT_THAT(stream.SendWindow({{SAMPLES, 3}, {BITS, 8}, {PHOTOMETRIC, 2}, {PLANAR, 5000}, {WIDTH, 2}},
+    EXPECT_THAT(stream.SendWindow({{"SamplesPerPixel", 3},
+                                   {"BitsPerSample", 8},
+                                   {"PhotoMetric", 2},
+                                   {"PlanarConfiguration", PlanePerLine},
+                                   {"ImageWidth", 2}},
                                   List(Data({1, 2, 11, 12}), Data({21, 22, 3, 4, 13, 14, 23}), Data({24}))),
-                ElementsAre("262=2", "284=1", "data 1 11 21 2 12 22 3 13 23 4 14 24"));
+                ElementsAre("PhotoMetric=2", "PlanarConfiguration=1", "data 1 11 21 2 12 22 3 13 23 4 14 24"));
     // One bit a colour: the pixels 101, 011 and 110
-    EXPECT_THAT(stream.SendWindow({{BITS, 1}, {WIDTH, 3}}, List(Data({0b10100000, 0b01100000, 0b11000000}))),
-                ElementsAre("262=2", "284=1", "data 175 0"));
+    EXPECT_THAT(
+        stream.SendWindow({{"BitsPerSample", 1}, {"ImageWidth", 3}}, List(Data({0b10100000, 0b01100000, 0b11000000}))),
+        ElementsAre("PhotoMetric=2", "PlanarConfiguration=1", "data 175 0"));
 }
 
 TEST(ScanStream, PaddingOfLinesGoesWhereverTheDataAreCut) {
     Stream stream;
     EXPECT_THAT(
-        stream.SendWindow({{SAMPLES, 1}, {BITS, 8}, {WIDTH, 5}, {LINE_ALIGNMENT, 4}},
+        stream.SendWindow({{"SamplesPerPixel", 1}, {"BitsPerSample", 8}, {"ImageWidth", 5}, {"LineAlignment", 4}},
                           List(Data({1, 2, 3, 4}), Data({5, 0, 0}), Data({0}), Data({6, 7, 8, 9, 10, 0, 0, 0, 11}))),
         ElementsAre("data 1 2 3 4", "data 5", "data 6 7 8 9 10 11"));
-    EXPECT_THAT(stream.SendWindow({{WIDTH, 8}}, List(Data({1, 2, 3, 4, 5, 6, 7, 8}))),
+    EXPECT_THAT(stream.SendWindow({{"ImageWidth", 8}}, List(Data({1, 2, 3, 4, 5, 6, 7, 8}))),
                 ElementsAre("data 1 2 3 4 5 6 7 8"));
 }
 
 TEST(ScanStream, GreyIsPackedLineByLine) {
     Stream stream;
-    EXPECT_THAT(stream.SendWindow({{SAMPLES, 1}, {BITS, 8}, {WIDTH, 5}, {PACK_GREY, 1}},
+    EXPECT_THAT(stream.SendWindow({{"SamplesPerPixel", 1}, {"BitsPerSample", 8}, {"ImageWidth", 5}, {"PackGrey", 1}},
                                   List(Data({0x12, 0x34, 0x56}), Data({0x78, 0x9A, 0xBC}))),
-                ElementsAre("258=4", "data 19 87 144 176"));
+                ElementsAre("BitsPerSample=4", "data 19 87 144 176"));
 }
 
 TEST(ScanStream, ColourBecomesAPaletteIndex) {
@@ -121,11 +128,15 @@ TEST(ScanStream, ColourBecomesAPaletteIndex) {
              {4, 1, {0xF2, 0x80}, "data 189"}, // levels 5, 1 and 3
          }) {
         Stream stream;
-        const auto result = stream.SendWindow(
-            {{SAMPLES, 3}, {BITS, test.bits}, {PHOTOMETRIC, 2}, {WIDTH, test.width}, {COLOUR_REDUCTION, 2}},
-            List(Data(test.line)));
-        EXPECT_THAT(result,
-                    ElementsAre("262=2", "277=1", test.bits == 1 ? "258=4" : "258=8", "262=3", "320=0", test.expected));
+        const auto result = stream.SendWindow({{"SamplesPerPixel", 3},
+                                               {"BitsPerSample", test.bits},
+                                               {"PhotoMetric", 2},
+                                               {"ImageWidth", test.width},
+                                               {"ColorReductMethod", 2}},
+                                              List(Data(test.line)));
+        EXPECT_THAT(result, ElementsAre("PhotoMetric=2", "SamplesPerPixel=1",
+                                        test.bits == 1 ? "BitsPerSample=4" : "BitsPerSample=8", "PhotoMetric=3",
+                                        "ColorMap=0", test.expected));
     }
 }
 
@@ -173,10 +184,11 @@ TEST(ScanStream, AThresholderReplacesThePage) {
     };
     Stream stream;
     stream.PutBuffer(std::make_unique<SDKMsgThresholderC>(thresholder));
-    EXPECT_THAT(
-        stream.SendWindow({{4165, 3}, {1282, 70}, {COMPRESSION, 1}, {WIDTH, 16}}, List(Data({1, 2}), Data({3, 4}))),
-        ElementsAre("277=1", "258=1", "262=0", "282=150/1", "283=150/1", "256=8", "257=2", "259=1", "284=1",
-                    "data 1 3"));
+    EXPECT_THAT(stream.SendWindow({{"ThresholderMode", 3}, {"Brightness", 70}, {"Compression", 1}, {"ImageWidth", 16}},
+                                  List(Data({1, 2}), Data({3, 4}))),
+                ElementsAre("SamplesPerPixel=1", "BitsPerSample=1", "PhotoMetric=0", "XResolution=150/1",
+                            "YResolution=150/1", "ImageWidth=8", "ImageLength=2", "Compression=1",
+                            "PlanarConfiguration=1", "data 1 3"));
     EXPECT_THAT(opened, ElementsAre(0x3000000));
-    EXPECT_THROW(stream.SendWindow({{1282, 71}}, List(Data({1}))), int);
+    EXPECT_THROW(stream.SendWindow({{"Brightness", 71}}, List(Data({1}))), int);
 }

@@ -157,6 +157,7 @@ TEST(ImageProcessing, TheLastItemOfAKindCounts) {
 
 TEST(QueuedTags, GoOnBeforeTheDriverTakesThem) {
     TestHost host;
+    constexpr int NoSuchTag = 4711;
     static std::vector<int> heard;
     static std::vector<unsigned short> palette;
     heard.clear();
@@ -166,22 +167,23 @@ TEST(QueuedTags, GoOnBeforeTheDriverTakesThem) {
                                     const auto* const levels = reinterpret_cast<unsigned short*>(parameter2);
                                     palette.assign(levels, levels + (parameter1 >> 16));
                                 }
-                                return message == int(Message::SetRational) ? Packed(-4501, 9) : 0;
+                                return message == int(Message::SetRational) ? Packed(PixError::Parameter, 9) : 0;
                             },
                             0, host.record, 0};
     host.Send(Message::SetNextModule, reinterpret_cast<intptr_t>(&next));
     const auto apply = [&](MsgPtr message, bool passOn = true) {
         host.driver->ApplyTagMessage(std::move(message), passOn);
     };
-    apply(std::make_unique<SDKMsgTagLongC>(1282, 9));
-    apply(std::make_unique<SDKMsgTagLongC>(4711, 9));
-    apply(std::make_unique<SDKMsgTagAsciiC>(1294, "A3"), false);
+    apply(std::make_unique<SDKMsgTagLongC>(IdOf("Brightness"), 9));
+    apply(std::make_unique<SDKMsgTagLongC>(NoSuchTag, 9));
+    apply(std::make_unique<SDKMsgTagAsciiC>(IdOf("PageSize"), "A3"), false);
     EXPECT_EQ(host.driver->TagGetLong(IdOf("Brightness")), 9);
     EXPECT_EQ(host.driver->FindTag(IdOf("PageSize")).GetAscii(), "A3");
-    EXPECT_EQ(ThrownCode([&] { apply(std::make_unique<SDKMsgTagRatC>(282, Rational(200))); }), Packed(-4501, 9));
+    EXPECT_EQ(ThrownCode([&] { apply(std::make_unique<SDKMsgTagRatC>(IdOf("XResolution"), Rational(200))); }),
+              Packed(PixError::Parameter, 9));
     EXPECT_EQ(host.driver->FindTag(IdOf("XResolution")).GetRational(0), Rational(200))
         << "taken although the next module refused";
-    apply(std::make_unique<SDKMsgTagLongC>(320, 0));
+    apply(std::make_unique<SDKMsgTagLongC>(IdOf("ColorMap"), 0));
     EXPECT_THAT(heard, ElementsAre(int(Message::SetLong), int(Message::SetLong), int(Message::SetRational),
                                    int(Message::SetLength), int(Message::SetArray)));
     ASSERT_EQ(palette.size(), 48u);
