@@ -5,7 +5,7 @@
 
 class CImageHistogram {
 public:
-    explicit CImageHistogram(int bits = 0); // 2^bits bins; 0: none yet
+    explicit CImageHistogram(int bits = 0); // 2^bits bins; 0: none
     virtual ~CImageHistogram() = default;
 
     // Bits 0: those of the image. 12 bits of 16-bit samples drop the upper four. Colour planes: the first one.

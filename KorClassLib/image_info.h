@@ -82,7 +82,7 @@ public:
     // Pixels
     void Invert();
     void SetPolarity(bool whiteIsZero) { m_bWhiteIsZero = whiteIsZero; } // the pixels stay
-    bool SetWhiteIsZero(bool whiteIsZero);                               // inverts when that is not so yet
+    bool SetWhiteIsZero(bool whiteIsZero);                               // inverts when it was the other way
     bool SetBlackIsZero(bool blackIsZero) { return !SetWhiteIsZero(!blackIsZero); }
     void FillColumn(int x, int y, int count, unsigned value); // colour 0xRRGGBB; bi-level is set to 1
     void FillRow(int x, int y, int count, unsigned value);

@@ -1,3 +1,4 @@
+// The maker's own page of INQUIRY, as the driver keeps it
 #pragma once
 #include "driver/scsi/command_set.h"
 #include "driver/scsi/inquiry_info.h"

@@ -12,7 +12,7 @@ class ScannerCache {
 public:
     static std::shared_ptr<ScannerCache> Find(const std::string& address);
 
-    ConstBytes GetStandardInquiry() const;              // 400 bytes that stay where they are; empty: not read yet
+    ConstBytes GetStandardInquiry() const;              // 400 bytes that stay where they are; empty: never read
     ConstBytes StoreStandardInquiry(ConstBytes answer); // the first one counts
     std::optional<InquiryInfo> GetInquiry() const;
     void StoreInquiry(const InquiryInfo& info);

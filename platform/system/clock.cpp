@@ -1,3 +1,4 @@
+// The one clock behind ticks, sleeps, waits and dates. Tests can stop it and set it forward.
 #include "platform/reset.h"
 #include "platform/system/waits.h"
 #include "platform/testing.h"

@@ -1,3 +1,4 @@
+// COM, on a system where no component is installed.
 #include "platform/windows.h"
 
 namespace {

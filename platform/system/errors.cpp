@@ -1,3 +1,4 @@
+// Each thread's last error, and the system's texts for errors.
 #include "platform/windows.h"
 
 #include <cstdio>

@@ -1,3 +1,4 @@
+// Files and folders, with the sharing rules and locks of Windows.
 #define _FILE_OFFSET_BITS 64 // files beyond 2 GB, and the numbers of files on large disks
 
 #include "platform/faults.h"

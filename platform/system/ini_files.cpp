@@ -1,3 +1,4 @@
+// Ini files: sections, keys and their texts.
 #include "platform/faults.h"
 #include "platform/system/root.h"
 #include "platform/windows.h"
@@ -26,7 +27,7 @@ struct Section {
 struct IniFile {
     std::string path; // on the host
     platform::FileStamp stamp{};
-    std::vector<Section> sections; // empty: not read yet
+    std::vector<Section> sections; // empty: never read
 };
 
 struct IniFiles {

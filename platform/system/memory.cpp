@@ -1,3 +1,4 @@
+// Global and virtual memory, checks of addresses, and allocations that tests make fail.
 #include "platform/faults.h"
 #include "platform/testing.h"
 #include "platform/usage.h"

@@ -1,3 +1,4 @@
+// Loading libraries, and the exports and resources of the driver module.
 #include "platform/module_exports.h"
 #include "platform/reset.h"
 #include "platform/system/waits.h"

@@ -1,3 +1,4 @@
+// The registry: a tree in memory, kept in one file that processes share.
 #include "platform/faults.h"
 #include "platform/system/root.h"
 #include "platform/windows.h"

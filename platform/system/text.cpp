@@ -1,3 +1,4 @@
+// Code pages, the locale, and comparing texts.
 #include "platform/reset.h"
 #include "platform/testing.h"
 #include "platform/windows.h"

@@ -1,3 +1,4 @@
+// Handles, threads, and the objects that they wait for.
 #include "platform/system/root.h"
 #include "platform/system/waits.h"
 #include "platform/usage.h"
