@@ -12,6 +12,15 @@ enum FilterIndex { OfFilterThread, OfOtherThreads };
 FilterIndex GetFilterIndex(unsigned filterThreadId) {
     return GetCurrentThreadId() == filterThreadId ? OfFilterThread : OfOtherThreads;
 }
+
+void ReadBarcodes(Driver& driver, const CImageInfo& page, const FilterParameter& parameter, CFilterParams* requests) {
+    FLTBarcode(page, parameter, requests,
+               {.reader = *driver.m_pBarcodeThread,
+                .givesUp = [&] { return driver.m_bScanCancel || driver.m_bEnding; },
+                .tellHost = [&](MsgPtr message) { driver.PutThreadMessage(std::move(message)); },
+                .logFile = driver.BarLogFile.GetAscii(),
+                .hasScanner = !driver.m_Device.IsNoDevice()});
+}
 } // namespace
 
 FilterProcessScope::FilterProcessScope(Driver& driver, FilterParameter& parameter) {
@@ -23,7 +32,8 @@ FilterProcessScope::FilterProcessScope(Driver& driver, FilterParameter& paramete
     m_Context.pGeneral = driver.m_lpregGeneral.get();
     m_Context.moduleName = driver.GetModuleBaseName();
     m_Context.preDetectThresholds = driver.GetPreDetectThresholds();
-    if (parameter.FilterIndex == OfFilterThread) m_Context.readBarcodes = std::bind_front(FLTBarcode, std::ref(driver));
+    if (parameter.FilterIndex == OfFilterThread)
+        m_Context.readBarcodes = std::bind_front(ReadBarcodes, std::ref(driver));
 }
 
 FilterProcessScope::~FilterProcessScope() {

@@ -2,7 +2,8 @@
 #include "driver/FilterProcess/barcode/barcode_log.h"
 #include "driver/FilterProcess/barcode/barcode_search.h"
 #include "driver/log/driver_log.h"
-#include "driver/sdk_driver.h"
+#include "driver/scan/scan_records.h"
+#include "driver/tag_ids.h"
 
 namespace {
 // For those who write a scanning program and have no scanner
@@ -12,27 +13,26 @@ std::vector<Barcode> SampleBarcodes() {
             {PATCH_III, "Patch III", {500, 50, 200, 100}}};
 }
 
-void TellHost(Driver& d, const Barcode& barcode) {
-    const auto tell = [&](const LongTag& tag, int value) {
-        d.PutThreadMessage(std::make_unique<SDKMsgTagLongC>(tag.GetTagId(), value));
-    };
-    tell(d.BarDataType, barcode.type);
-    d.PutThreadMessage(std::make_unique<SDKMsgTagAsciiC>(d.BarDataText.GetTagId(), barcode.text.value_or("")));
-    tell(d.BarDataXPosition, barcode.place.x);
-    tell(d.BarDataYPosition, barcode.place.y);
-    tell(d.BarDataWidth, barcode.place.width);
-    tell(d.BarDataLength, barcode.place.height);
-    d.PutThreadMessage(std::make_unique<SDKMsgBardataReadyC>());
+void TellHost(const Barcode& barcode, const BarcodeContext& context) {
+    const auto tell = [&](int id, int value) { context.tellHost(std::make_unique<SDKMsgTagLongC>(id, value)); };
+    tell(TagId::BarDataType, barcode.type);
+    context.tellHost(std::make_unique<SDKMsgTagAsciiC>(TagId::BarDataText, barcode.text.value_or("")));
+    tell(TagId::BarDataXPosition, barcode.place.x);
+    tell(TagId::BarDataYPosition, barcode.place.y);
+    tell(TagId::BarDataWidth, barcode.place.width);
+    tell(TagId::BarDataLength, barcode.place.height);
+    context.tellHost(std::make_unique<SDKMsgBardataReadyC>());
 }
 } // namespace
 
-void FLTBarcode(Driver& driver, const CImageInfo& page, const FilterParameter& parameter, CFilterParams* requests) {
+void FLTBarcode(const CImageInfo& page, const FilterParameter& parameter, CFilterParams* requests,
+                const BarcodeContext& context) {
     WriteDriverLog("FLTBarcode start");
     if (!parameter.Is(FilterState::Barcode) || !parameter.lpDetectBarcodeInfo) return;
-    std::vector<Barcode> barcodes = FindBarcodes(*driver.m_pBarcodeThread, page, parameter.lpDetectBarcodeInfo,
-                                                 requests, [&] { return driver.m_bScanCancel || driver.m_bEnding; });
-    if (barcodes.empty() && driver.m_Device.IsNoDevice()) barcodes = SampleBarcodes();
-    for (const Barcode& barcode : barcodes) TellHost(driver, barcode);
-    AppendToBarcodeLog(driver.BarLogFile.GetAscii(), barcodes);
+    std::vector<Barcode> barcodes =
+        FindBarcodes(context.reader, page, parameter.lpDetectBarcodeInfo, requests, context.givesUp);
+    if (barcodes.empty() && !context.hasScanner) barcodes = SampleBarcodes();
+    for (const Barcode& barcode : barcodes) TellHost(barcode, context);
+    AppendToBarcodeLog(context.logFile, barcodes);
     WriteDriverLog("FLTBarcode end");
 }
