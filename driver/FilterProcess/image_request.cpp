@@ -1,4 +1,5 @@
 #include "driver/FilterProcess/image_request.h"
+#include "driver/log/delete_trace.h"
 #include <algorithm>
 
 CFilterRequest::~CFilterRequest() {
@@ -13,14 +14,25 @@ CImageInfo* CFilterRequest::GetFilterImage(CFilterParams* requests, CImageInfo* 
     return own;
 }
 
+void CFilterParams::TracedDelete::operator()(CPageParamEntry* entry) const {
+    TraceDelete("FilterProcess", "node->tData", entry);
+    TraceDelete("FilterProcess", "m_Param.pPage", entry->GetParam().pPage);
+    delete entry;
+}
+
+CPageParamEntry* CFilterParams::FindParam(const ImageRequest& request) const {
+    const auto entry = std::ranges::find_if(m_Entries, [&](const auto& each) { return each->IsSameParam(request); });
+    return entry == m_Entries.end() ? nullptr : entry->get();
+}
+
 void CFilterParams::AddRequest(const ImageRequest& request, int tagId) {
     if (tagId == 0) return;
-    auto entry = std::ranges::find_if(m_Entries, [&](const auto& known) { return known->IsSameParam(request); });
-    if (entry == m_Entries.end()) {
-        entry = m_Entries.insert(entry, std::make_unique<CPageParamEntry>());
-        (*entry)->SetParam(request);
+    CPageParamEntry* entry = FindParam(request);
+    if (!entry) {
+        entry = m_Entries.emplace_back(EntryPtr(new CPageParamEntry)).get();
+        entry->SetParam(request);
     }
-    (*entry)->AddId(tagId);
+    entry->AddId(tagId);
 }
 
 void CFilterParams::AddRequester(const CFilterRequest& requester) {
@@ -40,9 +52,18 @@ CPageParamEntry* CFilterParams::FindTag(int tagId) const {
     return entry == m_Entries.end() ? nullptr : entry->get();
 }
 
-CImageInfo* CFilterParams::GetPageByTag(int tagId) const {
+const ImageRequest* CFilterParams::GetParamByTag(int tagId) const {
     const CPageParamEntry* const entry = FindTag(tagId);
-    return entry ? entry->GetParam().pPage : nullptr;
+    return entry ? &entry->GetParam() : nullptr;
+}
+
+CImageInfo* CFilterParams::GetPageByTag(int tagId) const {
+    const ImageRequest* const request = GetParamByTag(tagId);
+    return request ? request->pPage : nullptr;
+}
+
+void CFilterParams::SetPageByTag(int tagId, ImagePtr page) {
+    if (CPageParamEntry* const entry = FindTag(tagId)) entry->SetPage(std::move(page));
 }
 
 ImagePtr CFilterParams::TakePageByTag(int tagId) {

@@ -51,14 +51,23 @@ public:
     bool HasPage(int index) const { return GetPage(index) != nullptr; }
     void SetPage(int index, ImagePtr page) { m_Entries.at(index)->SetPage(std::move(page)); }
     bool EntryHasTag(int index, int tagId) const { return m_Entries.at(index)->HasTag(tagId); }
-    int GetTagCount(int index) const { return m_Entries.at(index)->GetIdCount(); }
+    const CNodeList<int>& GetTagList(int index) const { return m_Entries.at(index)->GetIdList(); }
+    int GetTagCount(int index) const { return GetTagList(index).GetCount(); }
 
     // By the tag that asked; null when there is no such entry or no image
     CPageParamEntry* FindTag(int tagId) const;
     bool HasTag(int tagId) const { return FindTag(tagId) != nullptr; }
+    const ImageRequest* GetParamByTag(int tagId) const;
     CImageInfo* GetPageByTag(int tagId) const;
-    ImagePtr TakePageByTag(int tagId); // for work that may outlast the list
+    void SetPageByTag(int tagId, ImagePtr page); // an image that nobody asked for is dropped
+    ImagePtr TakePageByTag(int tagId);           // for work that may outlast the list
 
 private:
-    std::vector<std::unique_ptr<CPageParamEntry>> m_Entries;
+    struct TracedDelete {
+        void operator()(CPageParamEntry* entry) const;
+    };
+    using EntryPtr = std::unique_ptr<CPageParamEntry, TracedDelete>;
+    CPageParamEntry* FindParam(const ImageRequest& request) const;
+
+    std::vector<EntryPtr> m_Entries;
 };

@@ -47,6 +47,20 @@ TEST(Requests, ShareAnImageUntilTheLastRequesterIsGone) {
     EXPECT_FALSE(requests.HasPage(0));
 }
 
+TEST(Requests, AreFoundByAnyTagThatAsked) {
+    CFilterParams requests;
+    for (const auto& [tag, dpi] : {std::pair{1, 300}, {2, 100}, {3, 100}})
+        requests.AddRequest(BiLevelRequest(dpi), tag);
+    const CNodeList<int>& tags = requests.GetTagList(1);
+    EXPECT_THAT(std::vector(tags.begin(), tags.end()), ElementsAre(2, 3));
+    EXPECT_EQ(requests.GetParamByTag(3), &requests.GetParam(1));
+    EXPECT_EQ(requests.GetParamByTag(4), nullptr);
+
+    for (const int tag : {3, 4}) requests.SetPageByTag(tag, BiLevelImage({tag == 3 ? "#" : "."}));
+    EXPECT_THAT(RowsOf(*requests.GetPageByTag(2)), ElementsAre("#"));
+    EXPECT_FALSE(requests.HasPage(0));
+}
+
 TEST(FilterLibrary, TellsWhatIsMissingAndKeepsNothingLoaded) {
     platform::Reset();
     platform::RemoveExport(korip::FileName, korip::MedianFuncCont.name);
