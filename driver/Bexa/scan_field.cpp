@@ -1,6 +1,8 @@
 // Where a page lies in the scanner, which feeds it centred, and how large its image becomes
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/scan/geometry/rotation.h"
+#include "driver/scan/rescan/page_notices.h"
+#include "driver/scan/rescan/size_detection.h"
 #include "KorClassLib/millimetres.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
@@ -100,8 +102,7 @@ AreaPixels PlaceInScanner(const Driver& driver, const AreaPixels& area, int marg
 PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
     if (TagAutoSize == 1) {
         PaperSizeInfo field = SDK_DRIVERC::GetPaperSize(asFed);
-        const bool turnedByText =
-            RecognizeDirection != 0 && m_DirectionResult.bDetected && m_DirectionResult.lAngle % 180 == 90;
+        const bool turnedByText = IsDirectionFound(*this) && m_DirectionResult.lAngle % 180 == 90;
         if (turnedByText || IsSideways(DataOrientation)) std::swap(field.OutWidth, field.OutLength);
         return field;
     }
@@ -128,7 +129,7 @@ int BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixel
         }
         area = InPixels(OnPage(window, width, length, *this), resolution);
         if (!asFed) area = TurnedToScanner(area, paper, GetScanOrientation());
-    } else if (m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice) {
+    } else if (IsSizeFound(*this)) {
         const bool detected = m_ScannerState.Is(bPageProcessingTagsPut);
         area = InPixels(detected ? Inches(FindDetectedArea(*this)) : FoundInScanner(*this), resolution);
     }
@@ -148,7 +149,8 @@ int BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixel
 int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,
                                   int resolution, bool asFed, int resolution2) {
     if (resolution == 0) resolution = XResolution.Dpi();
-    const bool fixedSize = TagAutoSize == 0, detected = !fixedSize && m_ScannerState.Is(bPageProcessingTagsPut);
+    const bool fixedSize = TagAutoSize == 0;
+    const bool detected = !fixedSize && OwnsScan() && m_ScannerState.Is(bPageProcessingTagsPut);
     AreaPixels area{0, 0, (m_MaxWidth * resolution).IntegerPart(), (m_MaxLength * resolution).IntegerPart()};
     if (detected) {
         const DetectedArea& found = FindDetectedArea(*this);
@@ -160,15 +162,14 @@ int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixe
     } else if (fixedSize) {
         const Rational width(paper.OutWidth, resolution), length(paper.OutLength, resolution);
         area = InPixels(OnPage(HostArea(*this), width, length, *this), resolution);
-    } else if (m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice) {
+    } else if (IsSizeFound(*this)) {
         area = InPixels(Inches(m_ScanAreaInches), resolution);
     }
     if (!detected) area = TurnedToScanner(area, paper, KorScanOrientation);
     const int margin = fixedSize || detected ? MarginPixels(*this, resolution, resolution2) : 0;
     area = PlaceInScanner(*this, area, margin, paper.FeedWidth, true, resolution);
 
-    const bool recognised = RecognizeDirection != 0 && m_DirectionResult.bDetected;
-    const int rotation = recognised ? m_DirectionResult.lAngle : OrientationToDegrees(KorScanOrientation);
+    const int rotation = IsDirectionFound(*this) ? m_DirectionResult.lAngle : OrientationToDegrees(KorScanOrientation);
     if (!asFed && rotation % 180 == 90) std::swap(area.Width, area.Length);
     territory.ImageXPositionPLUS = territory.ImageYPositionPLUS = 0;
     territory.ImageWidthPLUS = area.Width;

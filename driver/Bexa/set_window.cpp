@@ -2,6 +2,7 @@
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/log/driver_log.h"
+#include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/millimetres.h"
@@ -65,8 +66,7 @@ int UprightRotation(Driver& driver) {
 
 int WindowRotation(Driver& driver, bool front) {
     if (!driver.m_ScannerState.Is(bScan))
-        return driver.RecognizeDirection != 0 && driver.m_DirectionResult.bDetected ? UprightRotation(driver)
-                                                                                    : driver.GetImageRotation(true);
+        return IsDirectionFound(driver) ? UprightRotation(driver) : driver.GetImageRotation(true);
     const bool sizeIsOpen = driver.TagAutoSize != 0 && !driver.m_MultiScanState.AreaOf(front).bSizeNotice;
     return driver.GetImageRotation(!sizeIsOpen || driver.GetReSamplingAutoSizeOnly());
 }

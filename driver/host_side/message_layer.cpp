@@ -177,7 +177,8 @@ Then SwapWindows(HostCall& call) {
     return Then::Finished;
 }
 
-// The size that the page will have, with all that rotates, trims or spreads it
+// The size that the page will have, with all that rotates, trims or spreads it. One that the scan finds is known while
+// the host reads that page: the scan itself may be sheets ahead.
 Then ReadImageSize(HostCall& call, bool width) {
     Driver& driver = call.driver;
     if (driver.m_bFrameworkImageSize) return Then::Framework;
@@ -189,6 +190,8 @@ Then ReadImageSize(HostCall& call, bool width) {
         if (driver.IsTwainHost() && driver.TagAutoSize != 0)
             return call.Finish(width != exchanged ? driver.GetMaxWidthPixels() : driver.GetMaxLengthPixels());
         if (driver.m_HostAppInfo.lHostKind == 1) return Then::Framework;
+        if (!driver.IsNoPageDetection() && driver.m_ScanState == ScanSession::ScanData)
+            return call.Finish(width ? driver.m_lToldWidth : driver.m_lToldLength);
         const ImageTerritoryInfo territory =
             driver.ImageTerritory(driver.GetPaperSizePixels(), 0, driver.RecognizeDirection != 0);
         return call.Finish(width ? territory.ImageWidthPLUS : territory.ImageLengthPLUS);

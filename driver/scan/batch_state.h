@@ -22,7 +22,7 @@ struct BatchState {
     std::atomic<unsigned> m_lBatchStartTime = 0;
     std::atomic<unsigned> m_lLastPageTime = 0;
     bool m_bUniformScanSetting = false;
-    bool m_bSidesShareSettings = false;
+    std::atomic<bool> m_bSidesShareSettings = false;
     bool m_bTransferSizeCached = false;
     bool m_bStopBatchSent = false;
     bool m_bReSamplingNotErase = false;

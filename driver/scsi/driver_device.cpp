@@ -71,14 +71,8 @@ int DriverDevice::SetTimeout(int milliseconds) {
 
 // ---- What a command came to ----
 
-// The pages and what is known of the transfer belong to the scan thread while a scan runs.
-bool DriverDevice::OwnsScan() const {
-    const SDK_DRIVERC& driver = GetDriver();
-    return !driver.m_bScanning || driver.IsScanThread();
-}
-
 void DriverDevice::CheckError(int code, const unsigned char* request) {
-    if (OwnsScan()) GetDriver().m_dwShortTransferResidue = 0;
+    if (GetDriver().OwnsScan()) GetDriver().m_dwShortTransferResidue = 0;
     if (request)
         WriteDriverLogF("CheckError: iError = %d, SRB_Cmd = %d, SRB_Status = %d, SRB_HaId = %d", code, request[0],
                         request[1], request[2]);
@@ -96,11 +90,11 @@ void DriverDevice::HandleSense() {
     driver.RequestSense(sense);
     const SenseMeaning meaning = DecodeSense(sense);
     if (meaning.code == PixError::EndOfImage) {
-        if (OwnsScan()) driver.m_dwShortTransferResidue = sense.Get<"dwInformationBytes">();
+        if (driver.OwnsScan()) driver.m_dwShortTransferResidue = sense.Get<"dwInformationBytes">();
         ThrowError(PixError::EndOfImage);
     }
     if (meaning.losesPages) driver.m_nSheetLostBy = meaning.code;
-    if (OwnsScan()) {
+    if (driver.OwnsScan()) {
         if (meaning.losesPages) driver.DataErase(BothSidesOfSheet);
         driver.m_bEndorserStringBuilt = false;
         // A command whose errors count for nothing leaves the sheet kept; other errors end the scan and all with it.

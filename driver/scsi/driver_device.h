@@ -17,7 +17,6 @@ public:
 
 private:
     SDK_DRIVERC& GetDriver() const;
-    bool OwnsScan() const;
     void HandleSense();
     void ReadHardwareError();
 

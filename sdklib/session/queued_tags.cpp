@@ -77,6 +77,8 @@ static void ApplyLong(SDKDriverBaseC& driver, const SDKMsgTagLongC& message, boo
     SDKDebugPrint(AppLog, "Got SDK_MSG_TAG_LONG (wTag=%d, lValue=%d)", id, message.m_lValue);
     if (id == TagId::ColorMap) return SendPalette(driver);
     if (IsSDKDebugOn(AppLog)) LogLong(driver, id, message.m_lValue);
+    if (id == TagId::ImageWidth) driver.m_lToldWidth = message.m_lValue;
+    if (id == TagId::ImageLength) driver.m_lToldLength = message.m_lValue;
     if (int* const kept = FindKeptCounter(driver, id)) *kept = message.m_lValue;
     Apply(driver, id, passOn, PixDrv::SetLong, message.m_lValue,
           [&](SDKTagBaseC& tag) { tag.SetLong(0, message.m_lValue); });

@@ -29,7 +29,8 @@ struct ScanSession {
     SDKQueueC *m_pqAppQueue = nullptr, *m_pqFilterGet = nullptr, *m_pqExtraGet = nullptr, *m_pqPostGet = nullptr;
 
     // The host's side
-    MsgPtr m_pHeldMsg; // taken, but not used up
+    MsgPtr m_pHeldMsg;                       // taken, but not used up
+    int m_lToldWidth = 0, m_lToldLength = 0; // of the page whose settings were forwarded last
     unsigned m_dwLastNoPageTick = 0;
     unsigned m_dwPagesDiscarded = 0;
     int (*m_lpfnYield)() = nullptr;
@@ -53,6 +54,9 @@ struct ScanSession {
     // As the host sees it: the thread of a scan that it has read to the end may still be on its way out.
     bool IsScanOpen() const { return m_bScanning && m_ScanState != ScanIdle; }
 
+    // This is "the thread that scans", to which all that is known of batch and sheet belongs: the scan thread while
+    // there is one, else the host's.
+    bool OwnsScan() const { return !m_bScanning || m_dwScanThreadId == GetCurrentThreadId(); }
     static bool IsSessionThread(); // this thread is the scan thread or a filter thread
 
     ScanSession() = default;

@@ -1,6 +1,7 @@
 // The territory of a window: the part of the scanner's field that is read for it, and the image that the host gets
 #include "driver/log/driver_log.h"
 #include "driver/scan/geometry/rotation.h"
+#include "driver/scan/rescan/size_detection.h"
 #include "driver/sdk_driver.h"
 #include <algorithm>
 
@@ -118,8 +119,7 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritory(const PaperPixels& paper, int res
     if (Deskew != 0)
         territory.ImageXPositionPLUS = territory.ImageYPositionPLUS = territory.TrueImageXPositionPLUS =
             territory.TrueImageYPositionPLUS = 0;
-    if (TagAutoSize != 0 && TagAutoSizeMedthod == SizeMethod::ByImage &&
-        m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice)
+    if (IsSizeFound(*this) && TagAutoSizeMedthod == SizeMethod::ByImage)
         SetImageSize(territory, !asFed && IsSideways(GetImageRotation(true)));
     return territory;
 }
@@ -131,7 +131,7 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
                     resolution2);
     if (resolution2 != 0) return TerritoryAtSecond(*this, paper, marginMm, r, resolution2, asFed);
 
-    const bool isMeasured = TagAutoSize != 0 && m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice;
+    const bool isMeasured = IsSizeFound(*this);
     ImageTerritoryInfo t = BasicTerritory(*this, paper, r.IntegerPart(), asFed);
     const int rotation = GetImageRotation(true);
     const bool sideways = !asFed && IsSideways(rotation);

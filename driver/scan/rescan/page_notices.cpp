@@ -103,6 +103,8 @@ void ReScanDirectionNotice(Driver& d) {
     d.RecognizedAngle = direction.bDetected ? DegreesToOrientation(direction.lAngle) : int(d.TotalOrientation);
 }
 
+bool IsDirectionFound(Driver& d) { return d.RecognizeDirection != 0 && d.OwnsScan() && d.m_DirectionResult.bDetected; }
+
 void ForgetDirection(Driver& d) {
     if (d.RecognizeDirection == 0) return;
     d.RecognizedAngle = DegreesToOrientation(0);

@@ -17,5 +17,6 @@ bool ReScanNotice(SDK_DRIVERC& driver, Notice notice, bool prescan = false);
 void ReScanDirectionNotice(SDK_DRIVERC& driver);
 void ReScanPreScanNotice(SDK_DRIVERC& driver, CPageImageBuffer& page); // the page itself; no scan needs it
 
-bool IsCopyAsFed(SDK_DRIVERC& driver);     // the scanner turns no image before size and direction are known
-void ForgetDirection(SDK_DRIVERC& driver); // at the end of a side
+bool IsCopyAsFed(SDK_DRIVERC& driver);      // the scanner turns no image before size and direction are known
+bool IsDirectionFound(SDK_DRIVERC& driver); // of the side in work; never for a thread that does not scan
+void ForgetDirection(SDK_DRIVERC& driver);  // at the end of a side

@@ -16,6 +16,7 @@
 static ScanAreaRecord& AreaOfSide(Driver& d) { return d.m_MultiScanState.AreaOf(d.m_bKor_Front); }
 
 bool IsSizeOpen(Driver& d) { return d.TagAutoSize != 0 && !AreaOfSide(d).bSizeNotice; }
+bool IsSizeFound(Driver& d) { return d.TagAutoSize != 0 && d.OwnsScan() && AreaOfSide(d).bSizeNotice; }
 bool IsSizeFoundInImage(Driver& d) { return d.TagAutoSize != 0 && d.TagAutoSizeMedthod != SizeMethod::ByScanner; }
 bool IsSizeFoundOnce(Driver& d) { return d.TagAutoSize != 0 && d.TagAutoSizeOption == 1; }
 

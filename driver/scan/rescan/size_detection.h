@@ -7,6 +7,7 @@ class CPageImageBuffer;
 class SDK_DRIVERC;
 
 bool IsSizeOpen(SDK_DRIVERC& driver);         // the size of the side in work has still to be found
+bool IsSizeFound(SDK_DRIVERC& driver);        // it has been; never for a thread that does not scan
 bool IsSizeFoundInImage(SDK_DRIVERC& driver); // not by the scanner alone
 bool IsSizeFoundOnce(SDK_DRIVERC& driver);    // the first sheet's holds for the batch
 

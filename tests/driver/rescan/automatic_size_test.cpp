@@ -46,6 +46,19 @@ TEST_P(AutomaticSize, ByTheScanner) {
     EXPECT_EQ(host.Count("RESCAN"), std::get<0>(GetParam()).name == Plain.name ? 0 : 4);
 }
 
+TEST_P(AutomaticSize, HostThatAsksGetsTheSizeOfItsPageHoweverFarTheScanIs) {
+    MarkedScans host(With("XResolution=150, TagAutoSize=1"));
+    const int wholeField = host.Get("ImageWidth");
+    FeedMixedStack(host);
+    for (int sheet = 0; sheet < 2; ++sheet) {
+        ASSERT_EQ(host.OpenPage(), 0);
+        for (const char* size : {"ImageWidth", "ImageLength"}) EXPECT_EQ(host.Get(size), host.page.Tag(size)) << size;
+        EXPECT_EQ(host.ReadData(), 0);
+        host.ClosePage();
+        EXPECT_EQ(host.Get("ImageWidth"), wholeField);
+    }
+}
+
 TEST_P(AutomaticSize, ByTheImage) {
     for (const int margin : {0, 5, -3}) {
         SCOPED_TRACE(margin);
