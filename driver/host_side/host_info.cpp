@@ -21,7 +21,10 @@ int KorHostInfo::SetBatchSepApp(int value) { return TellHostLibrary(korchkap::Se
 struct KorPanelLog::Library {
     OptionalLibrary library{korpanel::FileName};
     OptionalImport<korpanel::SetLogFileA> SetLogFile{library};
+    OptionalImport<korpanel::GetLogFileA> GetLogFile{library};
     OptionalImport<korpanel::SetLogMaxSize> SetLogMaxSize{library};
+    OptionalImport<korpanel::GetLogMaxSize, -1> GetLogMaxSize{library};
+    OptionalImport<korpanel::WriteMemoryLog> WriteMemoryLog{library};
     OptionalImport<korpanel::WriteLogA> WriteLog{library};
     OptionalImport<korpanel::WriteHandleMessageLog> WriteHandleMessageLog{library};
     OptionalImport<korpanel::GetConstantStringA, -1> GetConstantStringA{library};
@@ -35,16 +38,31 @@ struct KorPanelLog::Library {
 KorPanelLog::KorPanelLog() : m_pLibrary(std::make_unique<Library>()) {
     constexpr int LargestLog = 0x80000;
     const std::string program = GetModulePath(nullptr);
-    m_pLibrary->SetLogFile(program.substr(program.rfind('\\') + 1).c_str());
-    m_pLibrary->SetLogMaxSize(LargestLog);
+    SetLogFile(program.substr(program.rfind('\\') + 1));
+    SetLogMaxSize(LargestLog);
 }
 KorPanelLog::~KorPanelLog() {
-    if (m_bEnabled) m_pLibrary->WriteLog(("\tout\t\tTerminate\t" + GetModulePath(nullptr)).c_str());
+    if (m_bEnabled) WriteLog(("\tout\t\tTerminate\t" + GetModulePath(nullptr)).c_str());
 }
+
+void KorPanelLog::SetLogFile(const std::string& name) { m_pLibrary->SetLogFile(name.c_str()); }
+std::string KorPanelLog::GetLogFile() const {
+    char name[MAX_PATH] = "";
+    m_pLibrary->GetLogFile(name, int{sizeof name - 1});
+    return name;
+}
+void KorPanelLog::SetLogMaxSize(int bytes) { m_pLibrary->SetLogMaxSize(bytes); }
+int KorPanelLog::GetLogMaxSize() const { return m_pLibrary->GetLogMaxSize(); }
 
 void KorPanelLog::Enable() {
     m_bEnabled = true;
-    m_pLibrary->WriteLog(nullptr); // an empty line parts this run from the one before
+    WriteLog(nullptr); // parts this run from the one before
+}
+void KorPanelLog::WriteLog(const char* text) {
+    if (m_bEnabled) m_pLibrary->WriteLog(text);
+}
+void KorPanelLog::WriteMemoryLog(ConstBytes bytes) {
+    if (m_bEnabled) m_pLibrary->WriteMemoryLog(bytes.data(), int(bytes.size()));
 }
 void KorPanelLog::WriteHandleMessageLog(void* instance, int message, intptr_t parameter1, intptr_t parameter2,
                                         const int* result) {

@@ -26,6 +26,7 @@ struct Panel : View {
     std::function<void(int)> whileWaiting;
     std::deque<std::function<int(Viewer&)>> viewers;
     std::vector<std::string> log;
+    int largestLog = 0;
 };
 
 Panel& ThePanel() {
@@ -210,25 +211,49 @@ int WriteLine(const char* text) {
 int SetLogFile(const char* name) {
     return With([=](Panel& panel) { return panel.log = {name}, 0; });
 }
+int GetLogFile(char* name, int size) {
+    return With(
+        [=](Panel& panel) { return lstrcpynA(name, panel.log.empty() ? "" : panel.log.front().c_str(), size), 0; });
+}
+int SetLargestLog(int bytes) {
+    return With([=](Panel& panel) { return panel.largestLog = bytes, 0; });
+}
+int GetLargestLog() {
+    return With([](Panel& panel) { return panel.largestLog; });
+}
+int WriteMemory(const void* block, int bytes) {
+    return WriteLine(std::string(static_cast<const char*>(block), bytes).c_str());
+}
 int WriteMessage(void*, WORD message, intptr_t, intptr_t, const int* result) {
     return WriteLine((std::to_string(message) + (result ? " -> " + std::to_string(*result) : "")).c_str());
 }
 int NameOfConstant(int, char*, int, korpanel::ConstantKind, int) { return -1; }
 
 using platform::Export;
-[[maybe_unused]] const bool kRegistered = platform::RegisterLibrary(
-    {.fileName = korpanel::FileName,
-     .folder = platform::SharedFiles,
-     .exports = {Export(korpanel::CreatePanelA, Create), Export(korpanel::CreatePanelExA, CreateWithFlags),
-                 Export(korpanel::DestroyPanel, Destroy), Export(korpanel::GetWindowHandle, WindowOf),
-                 Export(korpanel::ShowPanel, ShowWindow), Export(korpanel::SetPanelState, SetState),
-                 Export(korpanel::GetPanelState, GetState), Export(korpanel::SetScannerInfoW, SetScannerInfo),
-                 Export(korpanel::DeleteScannerInfo, ForgetScannerInfo), Export(korpanel::NotifyPanel, Notify),
-                 Export(korpanel::GetVersionA, Version), Export(korpanel::PrescanA, Prescan),
-                 Export(korpanel::SetLogFileA, SetLogFile), Export(korpanel::WriteLogA, WriteLine),
-                 Export(korpanel::WriteHandleMessageLog, WriteMessage),
-                 Export(korpanel::GetConstantStringA, NameOfConstant)},
-     .installed = false}); // with it a scan may wait for a person
+[[maybe_unused]] const bool kRegistered =
+    platform::RegisterLibrary({.fileName = korpanel::FileName,
+                               .folder = platform::SharedFiles,
+                               .exports = {Export(korpanel::CreatePanelA, Create),
+                                           Export(korpanel::CreatePanelExA, CreateWithFlags),
+                                           Export(korpanel::DestroyPanel, Destroy),
+                                           Export(korpanel::GetWindowHandle, WindowOf),
+                                           Export(korpanel::ShowPanel, ShowWindow),
+                                           Export(korpanel::SetPanelState, SetState),
+                                           Export(korpanel::GetPanelState, GetState),
+                                           Export(korpanel::SetScannerInfoW, SetScannerInfo),
+                                           Export(korpanel::DeleteScannerInfo, ForgetScannerInfo),
+                                           Export(korpanel::NotifyPanel, Notify),
+                                           Export(korpanel::GetVersionA, Version),
+                                           Export(korpanel::PrescanA, Prescan),
+                                           Export(korpanel::SetLogFileA, SetLogFile),
+                                           Export(korpanel::GetLogFileA, GetLogFile),
+                                           Export(korpanel::SetLogMaxSize, SetLargestLog),
+                                           Export(korpanel::GetLogMaxSize, GetLargestLog),
+                                           Export(korpanel::WriteMemoryLog, WriteMemory),
+                                           Export(korpanel::WriteLogA, WriteLine),
+                                           Export(korpanel::WriteHandleMessageLog, WriteMessage),
+                                           Export(korpanel::GetConstantStringA, NameOfConstant)},
+                               .installed = false}); // with it a scan may wait for a person
 
 } // namespace
 

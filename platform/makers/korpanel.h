@@ -156,7 +156,10 @@ inline constexpr ExportName<void*(DWORD bytes)> KorMemoryAlloc{"KorMemoryAlloc"}
 inline constexpr ExportName<BOOL(void* block)> KorMemoryFree{"KorMemoryFree"};
 
 inline constexpr ExportName<int(const char* name)> SetLogFileA{"SetLogFileA"};
+inline constexpr ExportName<int(char* name, int size)> GetLogFileA{"GetLogFileA"};
 inline constexpr ExportName<int(int bytes)> SetLogMaxSize{"SetLogMaxSize"};
+inline constexpr ExportName<int()> GetLogMaxSize{"GetLogMaxSize"};
+inline constexpr ExportName<int(const void* block, int bytes)> WriteMemoryLog{"WriteMemoryLog"};
 inline constexpr ExportName<int(const char* text)> WriteLogA{"WriteLogA"};
 // Without a result before the message is served
 inline constexpr ExportName<int(void* instance, WORD message, intptr_t parameter1, intptr_t parameter2,

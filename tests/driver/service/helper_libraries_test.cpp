@@ -1,5 +1,7 @@
-// The two small libraries that a machine may have: the helper, and the texts of hardware errors
+// Small libraries that a machine may have: the helper, the texts of hardware errors, and the panel's log
 #include "platform/makers/kordrvrerr.h"
+#include "platform/makers/korpanel.h"
+#include "platform/makers/korpanel_operator.h"
 #include "platform/makers/tarnix.h"
 #include "tests/driver/scanning_host.h"
 
@@ -55,4 +57,20 @@ TEST(ErrorTexts, TheHostGetsThoseThatTheLibraryKnows) {
         EXPECT_STREQ(text, expected);
         EXPECT_EQ(GetModuleHandleA(kordrvrerr::FileName), nullptr);
     }
+}
+
+TEST(PanelLog, TellsItsFileAndSizeAndTakesMemoryOnceItIsOn) {
+    const FreshMachine machine;
+    EXPECT_EQ(KorPanelLog().GetLogFile(), "");
+    EXPECT_EQ(KorPanelLog().GetLogMaxSize(), -1);
+
+    platform::InstallLibrary(korpanel::FileName);
+    KorPanelLog log;
+    EXPECT_EQ(log.GetLogFile(), "scan.exe");
+    EXPECT_EQ(log.GetLogMaxSize(), 512 * 1024);
+    const unsigned char bytes[] = {'a', 'b'};
+    log.WriteMemoryLog(bytes);
+    log.Enable();
+    log.WriteMemoryLog(bytes);
+    EXPECT_EQ(platform::panel::Log(), (std::vector<std::string>{"scan.exe", "", "ab"}));
 }
