@@ -66,7 +66,8 @@ void ReadFromScanner(SDK_DRIVERC& driver, ShadingSource source, int dpi, Bytes l
     driver.ExecuteRead(cdb, line);
 }
 
-void LoadAll(BexaDriver& driver, ShadingData& data, Line (BexaDriver::*read)(int, Rational)) {
+void LoadAll(BexaDriver& driver, Line (BexaDriver::*read)(int, Rational)) {
+    ShadingData& data = driver.m_ShadingData;
     for (const Rational resolution : GetShadingResolutionTable()) {
         for (int type = ShadingData::Types - 1; type >= 0; --type) data.lines[type] = (driver.*read)(type, resolution);
         data.resolution = resolution;
@@ -137,12 +138,12 @@ bool CheckShadingChanged(BexaDriver& driver) {
 }
 
 // Reading the file takes over its stamp: one that is out of date shows in the second check.
-void LoadShadingTable(BexaDriver& driver, ShadingData& data) {
+void LoadShadingTable(BexaDriver& driver) {
     if (NeedShadingLoad()) {
         CheckShadingChanged(driver);
-        LoadAll(driver, data, &BexaDriver::ShadingReadEx);
+        LoadAll(driver, &BexaDriver::ShadingReadEx);
     }
-    if (CheckShadingChanged(driver)) LoadAll(driver, data, &BexaDriver::ShadingRead);
+    if (CheckShadingChanged(driver)) LoadAll(driver, &BexaDriver::ShadingRead);
 }
 
 // ---- The adjustment program ----

@@ -7,6 +7,8 @@
 
 class CFilterParams;
 struct DETECT_BARCODE_INFO;
+struct GammaData;
+struct ShadingData;
 
 // Bits of ScannerState: the processing that the page asks for
 enum class FilterState : unsigned {
@@ -71,6 +73,8 @@ public:
     int CondenserLensPosition = 0, TransparencyType = 0;
     std::shared_ptr<DETECT_BARCODE_INFO> lpDetectBarcodeInfo; // null: no barcodes are wanted
     std::shared_ptr<ADDONINFO> lpAddonInfo;                   // null: no text goes into the image
+    const GammaData* pbGammaData = nullptr; // the driver's own, as the next; null on the filter thread
+    const ShadingData* pFrontBackShadingData = nullptr;
 
     int FilterIndex = 0; // the filter context that works on it
     int m_lReceivedLines = 0, m_lDeliveredLines = 0;

@@ -145,12 +145,13 @@ namespace {
 std::string FieldText(int number) { return std::to_string(number); }
 std::string FieldText(unsigned bits) { return FormatText("0x%08x", bits); }
 std::string FieldText(const Rational& ratio) { return FormatText("%d/%d", ratio.num, ratio.den); }
-template <class Record> std::string FieldText(const std::shared_ptr<Record>& record) {
-    return FormatText("0x%08zx", reinterpret_cast<size_t>(record.get()));
-}
+std::string FieldText(const void* record) { return FormatText("0x%08zx", reinterpret_cast<uintptr_t>(record)); }
+template <class Record> std::string FieldText(const std::shared_ptr<Record>& record) { return FieldText(record.get()); }
 
 using P = FilterParameter;
 template <auto field> std::string Text(const P& parameter) { return FieldText(parameter.*field); }
+// For what is the same for every image that is logged, and so has no field
+template <auto value> std::string Always(const P&) { return FieldText(value); }
 struct ImageField {
     const char* name;
     std::string (*text)(const P&);
@@ -163,6 +164,7 @@ constexpr ImageField ImageFields[] = {
     {"Photo", Text<&P::Photo>},
     {"Planar", Text<&P::Planar>},
     {"Comp", Text<&P::Comp>},
+    {"bProcess", Always<0>},
     {"TransferWidthSync", Text<&P::TransferWidthSync>},
     {"Width", Text<&P::Width>},
     {"Length", Text<&P::Length>},
@@ -179,6 +181,7 @@ constexpr ImageField ImageFields[] = {
     {"Contrast", Text<&P::Contrast>},
     {"ScannerState", Text<&P::ScannerState>},
     {"ScannerState2", Text<&P::ScannerState2>},
+    {"PresentTransferLine", Always<1>},
     {"XPosition", Text<&P::XPosition>},
     {"YPosition", Text<&P::YPosition>},
     {"Margin", Text<&P::Margin>},
@@ -188,6 +191,8 @@ constexpr ImageField ImageFields[] = {
     {"FrontDropOut", Text<&P::FrontDropOut>},
     {"BackDropOut", Text<&P::BackDropOut>},
     {"ColorEmphasis", Text<&P::ColorEmphasis>},
+    {"pbGammaData", Text<&P::pbGammaData>},
+    {"pFrontBackShadingData", Text<&P::pFrontBackShadingData>},
     {"CondenserLensPosition", Text<&P::CondenserLensPosition>},
     {"UsedBitsPerSample", Text<&P::UsedBitsPerSample>},
     {"AEFaintAdjustment", Text<&P::AEFaintAdjustment>},
@@ -202,6 +207,7 @@ constexpr ImageField ImageFields[] = {
     {"AddScaleLength", Text<&P::AddScaleLength>},
     {"BoderMaginMM", Text<&P::BoderMaginMM>},
     {"lpDetectBarcodeInfo", Text<&P::lpDetectBarcodeInfo>},
+    {"lpOcrArea", Always<nullptr>},
     {"ImageWidthRatio", Text<&P::ImageWidthRatio>},
     {"ImageLengthRatio", Text<&P::ImageLengthRatio>},
     {"TextEnhancedMode", Text<&P::TextEnhancedMode>},

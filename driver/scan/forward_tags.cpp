@@ -213,5 +213,7 @@ void SDK_DRIVERC::SetupImageParameter(FilterParameter& parameter, const ImageFor
     TakeForwardTags(tags, parameter);
     parameter.XRes = form.resolution ? Rational(form.resolution) : Rational(XResolution);
     parameter.YRes = form.resolution ? Rational(form.resolution) : Rational(YResolution);
+    parameter.pbGammaData = &m_GammaData.of(m_bKor_Front);
+    parameter.pFrontBackShadingData = &m_ShadingData;
     if (IsDriverLogOn()) LogImageParameters(parameter);
 }

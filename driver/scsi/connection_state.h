@@ -1,5 +1,7 @@
 // The scanner at the other end
 #pragma once
+#include "driver/scan/correction_data.h"
+#include "driver/scan/sides.h"
 #include "driver/scsi/driver_device.h"
 #include "KorClassLib/registry_key.h"
 #include <atomic>
@@ -16,6 +18,8 @@ struct ConnectionState {
     std::atomic<bool> m_bPagesLost = false; // another thread has met it: the scan thread erases at its next step
     HANDLE m_hBusyMutex = nullptr, m_hBusyDeviceMutex = nullptr;
     std::unique_ptr<CRegistryKey> m_lpregGeneral;
+    ShadingData m_ShadingData;
+    Sides<GammaData> m_GammaData;
     int m_lSimulatedPageBytes = 0;
     int m_lSimulatedBytesSent = 0;
     int m_nSimulatedNoPages = 0;

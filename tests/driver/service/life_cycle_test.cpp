@@ -11,6 +11,8 @@ using namespace testing;
 
 namespace {
 
+std::string ReadLog() { return FileContent((GetTempFolder() + "Bexa_Driver.LOG").c_str()); }
+
 TEST(LanguageList, KeepsTheDriverInEnglishUntilItsEnd) {
     constexpr int Austrian = 0x0C07, English = 0x0409;
     // The driver's own entries for the language and for all that are German, and the entry of all drivers
@@ -66,7 +68,7 @@ TEST(DriversLog, FollowsAPageThroughTheQueuesAndTheDriverToItsEnd) {
     host.End();
     SetDriverLogMode(DriverLogMode::Off);
 
-    const std::string log = FileContent((GetTempFolder() + "Bexa_Driver.LOG").c_str());
+    const std::string log = ReadLog();
     const char* const lines[] = {
         R"(m_qScan\.PutBuffer\(new SDKMsgDataC\(Size = [0-9]+\)\) : ([0-9A-F]{2} ){10}\.\.\. ([0-9A-F]{2} ){10})",
         R"(m_qScan\.GetBuffer\(-1, 00000000, 00000040\) return SDKMsgWindowDoneC)",
@@ -76,6 +78,19 @@ TEST(DriversLog, FollowsAPageThroughTheQueuesAndTheDriverToItsEnd) {
         R"(EndDriver\([0-9]+\) : delete m_lpregGeneral 0x[0-9a-f]+)"};
     for (const char* const line : lines)
         EXPECT_TRUE(Value(log, ContainsRegex(std::string("\\]  ") + line + "\r\n"))) << line;
+}
+
+using ImageLog = StartedDriver;
+
+TEST_F(ImageLog, NamesTheGammaRecordOfTheSide) {
+    SetDriverLogMode(DriverLogMode::OpenForEachLine);
+    driver.ReverseScanType = 1;
+    FilterParameter parameter;
+    driver.SetupImageParameter(parameter);
+    SetDriverLogMode(DriverLogMode::Off);
+    const auto back = reinterpret_cast<uintptr_t>(&driver.m_GammaData.back);
+    EXPECT_THAT(ReadLog(), AllOf(HasSubstr(FormatText("  pbGammaData=0x%08zx\r\n", back)),
+                                 HasSubstr("  lpOcrArea=0x00000000\r\n")));
 }
 
 } // namespace

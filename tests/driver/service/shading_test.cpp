@@ -132,13 +132,13 @@ TEST_F(Shading, FailuresGiveNoLine) {
 }
 
 TEST_F(Shading, IsLoadedAnewWhenTheStampHasChanged) {
-    ShadingData data;
+    const ShadingData& data = driver.m_ShadingData;
     for (const unsigned char stamp : {1, 2}) {
         Adjust(stamp);
-        LoadShadingTable(driver, data);
+        LoadShadingTable(driver);
         EXPECT_THAT(TakeReads(), Not(IsEmpty()));
         EXPECT_EQ(FileContent(Path).substr(0, 4), (std::string{0, char(stamp), 0, 0}));
-        LoadShadingTable(driver, data);
+        LoadShadingTable(driver);
         EXPECT_THAT(TakeReads(), IsEmpty());
     }
     EXPECT_EQ(data.resolution, Rational(100));
