@@ -172,8 +172,11 @@ void SetImageDumps(bool on) { g_bImageDumps = on; }
 bool AreImageDumpsOn() { return g_bImageDumps; }
 bool IsDriverLogOn() { return g_Mode != DriverLogMode::Off; }
 
-void WriteDriverLog(const std::string& text) {
-    if (IsDriverLogOn()) GetDriverLog().Write(text);
+void WriteDriverLog(std::string_view text) {
+    try {
+        if (IsDriverLogOn()) GetDriverLog().Write(std::string(text));
+    } catch (const std::bad_alloc&) { // a line is not worth a page
+    }
 }
 
 void WriteDriverLogF(const char* format, ...) {

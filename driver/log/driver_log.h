@@ -2,6 +2,7 @@
 #pragma once
 #include "KorClassLib/bytes.h"
 #include <string>
+#include <string_view>
 
 enum class DriverLogMode { Off, OpenForEachLine, KeepOpen }; // WriteLog 0, 1, 2
 void SetDriverLogMode(DriverLogMode mode);                   // of the whole process
@@ -10,7 +11,7 @@ bool AreImageDumpsOn();
 
 bool IsDriverLogOn();                                                                  // ask before costly lines
 std::string FormatText(const char* format, ...) __attribute__((format(printf, 1, 2))); // at most 1023 bytes
-void WriteDriverLog(const std::string& text);
+void WriteDriverLog(std::string_view text); // allocates nothing while it is off
 void WriteDriverLogF(const char* format, ...) __attribute__((format(printf, 1, 2))); // formats nothing while it is off
 void WriteUserLogF(const char* logName, const char* format, ...) __attribute__((format(printf, 2, 3))); // always
 void WriteBinaryImage(ConstBytes image, bool last, bool jpeg);           // only with WriteImage
