@@ -8,6 +8,8 @@ struct CapabilityRange {
     int minimum = 0, maximum = 0, defaultValue = 0, disabledValue = 0;
 };
 
+// The host's thread fills it while the driver is made and started; from then on every thread reads it. Only the atomics
+// and m_lApplyPageRotation change later.
 struct ModelSettings {
     CapabilityRange m_BrightnessRange{true, 1, 255, 128}; // from the model's table
     // Bi-level, grey, colour; grey and colour not supported
@@ -36,7 +38,7 @@ struct ModelSettings {
     std::atomic<int> m_lJpegQuality = 75;
     int m_nMarginDefault = 0;                                               // 1
     bool m_bDropOutFrontSupported = false, m_bDropOutBackSupported = false; // true
-    bool m_bDropOutPerWindow = false, m_bColorEmphasisPerWindow = false;    // true; StartDriver: only on model 150
+    bool m_bDropOutPerWindow = false, m_bColorEmphasisPerWindow = false;    // true; StartDriver: only on the TQ-7730X
     bool m_bColorEmphasisSupported[3]{};                                    // all true
     bool m_bGomiEraseSupported = true, m_bNotchEraseSupported = true, m_bDeskewSupported = true;
     bool m_bIncreaseThinLineSupported = false;
@@ -56,8 +58,8 @@ struct ModelSettings {
     int m_lApplyPageRotation = 0;
     int m_nWindowCountFrontMax = 1, m_nWindowCountBackMax = 1; // 2, 2
     bool m_bDataOrientationSupported = true;
-    bool m_bScanOrientationSupported = true;                                                            // false
-    int m_lScanOrientationDefault = 1, m_lDataOrientationDefault = 1, m_lKorScanOrientationDefault = 1; // third
+    bool m_bScanOrientationSupported = true; // false
+    int m_lScanOrientationDefault = 1, m_lDataOrientationDefault = 1, m_lKorScanOrientationDefault = 1;
     bool m_bDuplexOrientationSupported = false;
     int m_lDuplexOrientationDefault = 1, m_lDuplexOrientationValue = 1, m_lFeederAlignmentDefault = 0;
 
@@ -89,6 +91,5 @@ struct ModelSettings {
     bool m_bPanelModeNever = true, m_bPanelModeAuto = true, m_bPanelModeAlways = true; // true, false, false
     bool m_bScannerButtonSupported = true, m_bKeyLocked = false;
     bool m_bTwainBatchsepDlgSupported = false; // true
-    bool m_bTwainMultistreamSupported = false, m_bDeviceNumberSet = false;
-    int m_lDeviceNumber = -1;
+    bool m_bTwainMultistreamSupported = false;
 };

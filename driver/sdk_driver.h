@@ -43,8 +43,9 @@ struct DeviceListEntry {
 };
 struct DETECT_BARCODE_INFO;
 struct PaperSizeEntry {
-    const char *name, *width, *length;
-}; // "8.5in"; empty: in proportion to the other
+    const char* name;
+    const char *width, *length; // "8.5in"; empty: in proportion to the other
+};
 struct PageSizeAlias {
     const char *name, *otherName;
 };
@@ -52,6 +53,7 @@ enum class SheetMove { Eject, Load, Position }; // as the scanner numbers them
 enum WindowSide { AllWindows, FrontWindows, BackWindows };
 
 // The groups of settings are bases: a setting is reached by its own name (driver.Window). They are built in this order.
+// Every thread reads settings: the scan thread its own copies, the others the live values.
 class SDK_DRIVERC : public SDKDriverBaseC,
                     public HostState,
                     public BatchState,
@@ -155,6 +157,11 @@ public:
     void ExecuteWrite(const SDKCmdC& cdb, ConstBytes data);
     void ExecuteWriteData(const SDKCmdC& cdb, const SDKCmdC& data, int count = 0); // 0: the whole layout
     void RequestSense(SDKCmdC& sense);                                             // inside the failed command's lock
+    // For a command without a layout, and a read into a message; no scan needs these four
+    void ExecuteRawCommand(ConstBytes cdb);
+    void ExecuteRawRead(ConstBytes cdb, Bytes data);
+    void ExecuteRawWrite(ConstBytes cdb, ConstBytes data);
+    void ExecuteReadToBuffer(const SDKCmdC& cdb, SDKMsgDataC& data, int count = 0);
 
     // driver/scsi/scanner_facts.cpp
     int TestUnitReady();                               // 0 or the code
@@ -181,11 +188,13 @@ public:
     int ReadImageData(Bytes destination); // 0 or the code; inverts 1-bit data
     bool GetReadPaperCheck();             // paper lies in the feeder
     bool ProbeObjectPosition();           // false only for PixError::NoPage
+    // No scan needs these two.
+    int ReadImageBuffer(SDKMsgDataC& data, int length);
+    virtual void AmountOfMargin();
 
     // driver/scan/scan_steps.cpp
     void ScanPageStartProc(int flags);
     bool ScanPageLoadedProc(int flags);
-    void ScanReadDataProc(int flags); // sends one block
     void PreScanPageStart(int flags);
     bool ScanPageStartEnd(); // true: the page start ends here
     void StopScanner();      // the scanner's half of SetScanStop: the page loop goes on
@@ -194,7 +203,6 @@ public:
     void BuildBatchScanSize();           // once a batch: areas of all windows
     void CheckElapsedTime(int procCode); // PixError::NoPage shortly after a cancel
     void ResetPageState();
-    void ScanCancelCommon(); // scanner, state and panel after a cancel
 
     // driver/scan/page_sequence.cpp
     void PageScan(int procCode);
@@ -222,6 +230,7 @@ public:
     // driver/scan/scanner_state.cpp
     void AllReset(unsigned set, unsigned clear); // flags of m_ScannerState; sets first
     void PatchCodeBatchPartitionProc(); // new job here? may throw PixError::BatchSeparation, PixError::EndOfZone
+    void ProcessPendingBatchSep();      // no scan needs it
 
     // driver/scan/windows_and_sides.cpp
     const WindowFormat& GetWindowFormat() const { return m_WindowFormat.of(m_bKor_Front); }
@@ -244,8 +253,8 @@ public:
     void LogWindowGeometry(const char* title);
 
     // driver/scan/geometry/paper_size.cpp
-    virtual PaperSizeInfo GetPaperSize(bool asFed = false);                          // inches
-    PaperPixels GetPaperSizePixels(int resolution = 0, bool asFed = false);          // family's body is the same
+    virtual PaperSizeInfo GetPaperSize(bool asFed = false); // inches
+    PaperPixels GetPaperSizePixels(int resolution = 0, bool asFed = false);
     virtual std::span<const PaperSizeEntry> GetPaperSizeTable() const { return {}; } // where paper and page differ
     virtual std::span<const PageSizeAlias> GetPageSizeAliasTable() const { return {}; }
     bool GetPaperSizeByName(const std::string& name, Rational& width, Rational& length); // false: as large as its page
@@ -291,6 +300,7 @@ public:
     bool IsBrightnessExActive();
     void MeasureAheadonpagescanByScanPageStart(); // throws Cancelled while the driver ends
     void MeasureAheadonpagescanByScanReadData();  // throws Cancelled while the driver ends
+    void ScanCancelCommon();                      // scanner, state and panel after a cancel
 
     // driver/scan/batch_separation.cpp
     int HandleBatchSepNo(int number);                    // 0 asks CheckBatchSepRequest
@@ -304,10 +314,13 @@ public:
     // Leaves the part to send
     void WritePageData(DataMsgPtr& data, bool last, bool writeFront, bool writeBack, int splitMode = 0);
     std::pair<DataMsgPtr, DataMsgPtr> SplitReadData(DataMsgPtr source, int frontBytes, int backBytes, int mode);
-    void PageProcessingDone(); // of a side; the next one is chosen
     bool IsPageBuffered() const {
         return m_pPageFrontImageBuffer.bPageComplete || m_pPageBackImageBuffer.bPageComplete;
     }
+
+    // driver/scan/page_data.cpp
+    void ScanReadDataProc(int flags); // sends one block
+    void PageProcessingDone();        // of a side; the next one is chosen
     void ClearPageBuffers(FrontBackFlags sides);
 
     // driver/scan/forward_tags.cpp
@@ -331,12 +344,14 @@ public:
     void SendImageParameter(const FilterParameter& parameter);              // description tags into m_qExtra
     void SendImageData1M(ImagePtr image, const FilterParameter& parameter); // null: nothing
 
-    // driver/scan/rescan/re_sampling.cpp
+    // driver/scan/rescan/heavy_image.cpp
     HEAVYIMAGEINFO GetHeavistImageMulti(); // all windows merged
     virtual HEAVYIMAGEINFO MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second);
     void DumpHeavyImageInfo(const HEAVYIMAGEINFO& info); // log
-    bool GetReSamplingAutoSizeOnly(int window = 0);      // 0: the current one
-    virtual bool IsImageAnalysable() { return false; }   // the normal image will do
+
+    // driver/scan/rescan/re_sampling.cpp
+    bool GetReSamplingAutoSizeOnly(int window = 0);    // 0: the current one
+    virtual bool IsImageAnalysable() { return false; } // the normal image will do
     virtual bool IsImageAutoSize() { return false; }
     virtual std::pair<int, int> GetPreDetectThresholds() { return {2000, 2000}; } // for finding the paper in an image
     virtual bool IsImageBlankSkip() { return false; }
@@ -401,23 +416,17 @@ public:
     int GetOnSide(MemberTag<int>& tag, int index, WindowSide side); // what a front or back view reads
     int GetFrontWindowIndex(SDKTagBaseC& tag);                      // 0: no value for each window
     int GetBackWindowIndex(SDKTagBaseC& tag);
-    std::string GetTagName(int id);          // empty: unknown
     void SwapWindows(int first, int second); // PixDrv::SwapWindows
     void SpreadBrightnessToWindows();        // when a preference or dialog is saved
     void StoreFrontWindowBrightness();       // when a preference is loaded
 
+    // driver/tagdefs/tag_names.cpp
+    std::string GetTagName(int id); // empty: unknown
+
     // driver/scsi/table_transfers.cpp
     int SendGammaData(int tagId); // 0 or the code
-
-    // Bodies that nothing calls
-    void ExecuteRawCommand(ConstBytes cdb);
-    void ExecuteRawRead(ConstBytes cdb, Bytes data);
-    void ExecuteRawWrite(ConstBytes cdb, ConstBytes data);
-    void ExecuteReadToBuffer(const SDKCmdC& cdb, SDKMsgDataC& data, int count = 0);
-    int ReadImageBuffer(SDKMsgDataC& data, int length);
+    // No scan reads a table back.
     int ReadGammaData(int tagId);
-    virtual void AmountOfMargin();
-    void ProcessPendingBatchSep();
     virtual std::vector<unsigned char> ShadingRead(int type, Rational resolution); // empty: failed
     virtual std::vector<unsigned char> ShadingReadEx(int type, Rational resolution);
 

@@ -3,6 +3,7 @@
 
 class SDKTagBaseC;
 
+// The host's thread sets the pointers; every thread follows them.
 struct CachedTags {
     SDKTagBaseC *m_pWindowTag = nullptr, *m_pWiaHandleTag = nullptr;
     SDKTagBaseC *m_pSubWindowTag = nullptr, *m_pWindowCountFrontTag = nullptr, *m_pWindowCountBackTag = nullptr;

@@ -18,6 +18,7 @@ struct TagRegistryEntry {
     int id;
 };
 
+// The host's thread's. Other threads read the atomics, and what does not change while the driver is started.
 struct FrameworkState {
     std::vector<TagRegistryEntry> m_Tags;
     int m_nIsisTags = 0;

@@ -7,6 +7,7 @@
 class BarcodeLibrary;
 class BarcodeThread;
 
+// The filter thread works with these. The host's thread makes and ends the two for barcodes, while no scan runs.
 struct FilterThreads {
     SDKQueueC m_qExtInfo;
     std::shared_ptr<BarcodeThread> m_pBarcodeThread; // from the start of the driver to its end

@@ -4,6 +4,7 @@
 #include "sdklib/tags/string_tag_list.h"
 #include <atomic>
 
+// The host's thread's. Other threads read only the atomics, and m_HostAppInfo, which never changes.
 struct HostState {
     std::atomic<bool> m_bTwainHost = false;
     bool m_bStackEnded = false, m_bNewStackPending = false;

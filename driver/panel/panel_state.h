@@ -9,6 +9,8 @@
 
 class PanelPrescan;
 
+// Shared by the host's thread, the scan thread and the panel's, but for the last group. The host's thread makes and
+// ends the two objects.
 struct PanelState {
     std::unique_ptr<KorPanelC> m_pKorPanel;
     KorPanelLog m_PanelLog;
@@ -18,7 +20,7 @@ struct PanelState {
     std::atomic<bool> m_bPanelStopPending = false;
     std::atomic<bool> m_bPanelSettingsPending = false;
     std::atomic<bool> m_bInPanelPrescan = false;
-    PanelReadCache m_PanelRead;
+    PanelReadCache m_PanelRead; // ScanReadPanel writes it, under m_csReadPanel
     std::atomic<bool> m_bReadingPanel = false;
     std::atomic<bool> m_bPanelWasVisible = false; // when it was last destroyed
 

@@ -8,18 +8,25 @@
 #include <memory>
 
 struct ConnectionState {
+    // Every thread sends commands, one at a time, and may meet an error.
     DriverDevice m_Device; // with INQUIRY and panel status caches
-    int m_MaxTransferBytes = 0;
-    unsigned m_dwShortTransferResidue = 0;
     std::atomic<int> m_lHardwareError = 0;
-    unsigned char m_abServiceData[128]{};
-    bool m_bServiceDataRead = false;
     std::atomic<int> m_nSheetLostBy = 0;    // the error that took the fed sheet out of the scanner
     std::atomic<bool> m_bPagesLost = false; // another thread has met it: the scan thread erases at its next step
-    HANDLE m_hBusyMutex = nullptr, m_hBusyDeviceMutex = nullptr;
+
+    // The host's thread sets these when the driver starts; the others only read them.
+    int m_MaxTransferBytes = 0;
     std::unique_ptr<CRegistryKey> m_lpregGeneral;
+
+    // Of the host's thread
+    HANDLE m_hBusyMutex = nullptr, m_hBusyDeviceMutex = nullptr;
+    unsigned char m_abServiceData[128]{};
+    bool m_bServiceDataRead = false;
     ShadingData m_ShadingData;
     Sides<GammaData> m_GammaData;
+
+    // Of the thread that scans
+    unsigned m_dwShortTransferResidue = 0;
     int m_lSimulatedPageBytes = 0;
     int m_lSimulatedBytesSent = 0;
     int m_nSimulatedNoPages = 0;

@@ -30,7 +30,7 @@ enum : int { BiLevel, Grey, Colour };
 }
 
 // Where a member has three entries, they are by ImageKind. Lengths are in inches, or in the
-// scanner's pixels where the name says so.
+// scanner's pixels where the name says so. The host's thread fills it; from then on every thread reads it.
 struct ModelCapabilities {
     // Forms of an image
     unsigned m_dwImageTypeMask = 0; // a bit for each depth of grey, in the upper half for each of colour
