@@ -105,6 +105,7 @@ public:
     void ScanReadDataFirst(MsgPtr& message, int flags) override;
     void ScanReadData(MsgPtr& message, int flags) override;
     void ScanPageFinish(int flags) override;
+    bool IsSheetUnfinished() override;
     void ScanBatchFinish(int flags) override;
     bool ScanPageLoaded(int flags) override;
     void ScanCancel(int flags) override;

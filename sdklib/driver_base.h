@@ -113,6 +113,7 @@ public:
     // Ends with PixError::EndOfZone or PixError::BatchSeparation
     virtual void ScanReadData(MsgPtr& /*message*/, int /*flags*/) {}
     virtual void ScanPageFinish(int /*flags*/) {}
+    virtual bool IsSheetUnfinished() { return false; } // a scan that ended now would lose a side: no limit ends it
     virtual void ScanBatchFinish(int /*flags*/) {}
     virtual bool ScanPageLoaded(int /*flags*/) { return true; } // or throws PixError::NoPage
     virtual void ScanCancel(int /*flags*/) {}                   // driver: always throws PixError::Cancelled

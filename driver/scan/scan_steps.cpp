@@ -229,12 +229,19 @@ void SDK_DRIVERC::FinishPage(int flags) {
         } catch (int) { // the page is complete all the same
         }
     }
-    if (m_lScanAheadPagesLeft != 0) --m_lScanAheadPagesLeft;
+    const int fewestLeft = IsSheetUnfinished() ? 1 : 0; // to the scanner, 0 means no limit
+    if (m_lScanAheadPagesLeft > fewestLeft) --m_lScanAheadPagesLeft;
     m_lBatchStartTime = 0;
     if (m_lLastScanError == 0 && m_ScannerState.Is(bScan)) PutPageProcessingTags();
     m_bEndorserStringBuilt = false;
     SDKDriverBaseC::ScanPageFinish(flags);
     LogWindowGeometry("ScanPageFinish End");
+}
+
+// Without scan ahead the rest of a sheet waits for the next scan. With it, the end of the batch ejects the sheet.
+bool SDK_DRIVERC::IsSheetUnfinished() {
+    const bool isBetweenSides = m_bBothSides && m_PageProcessingSides.front != m_PageProcessingSides.back;
+    return m_bScanAheadActive && (isBetweenSides || m_bReSamplingNotErase);
 }
 
 void SDK_DRIVERC::ScanPageToAppFinish(int) {

@@ -88,6 +88,7 @@ private:
     const int m_lFlags;
     bool m_bStopAllowed = false, m_bCancelCalled = false, m_bStopCalled = false;
     bool m_bFlatbedNext = false; // when the feeder turns out to be empty
+    bool m_bBeyondLimit = false; // only to end the last sheet
     bool m_bBatchStarted = false, m_bPageStarted = false, m_bManySheets = false;
 };
 
@@ -200,6 +201,10 @@ PageLoop::Source PageLoop::ScanWindows() {
             AdvanceWindow();
         } else if (d.m_nWindow <= 0 || ValueOf(d.m_pWindowTag, 0) <= d.m_nWindow) {
             CountSides(SidesOfSheet()); // unless the driver has a separator for the next window's stream too
+        }
+        if (d.m_iNumberOfPages == 0 && d.IsSheetUnfinished()) {
+            d.m_iNumberOfPages = 1;
+            m_bBeyondLimit = true;
         }
 
         const bool isSheetDone = d.m_nWindow == 0 || d.m_nWindow == 1;
@@ -381,6 +386,7 @@ void PageLoop::Run(int pages) {
             SDKDebugPrint(ScanLog, "ScanPages throwing PIX_ERR_NOPAGE because m_bScanStop\n");
             ThrowError(PixError::NoPage);
         }
+        if (result == PixError::NoPage && m_bBeyondLimit) return; // the rest was blank; the feeder need not be empty
         if (result != 0) ThrowError(result);
         if (!d.m_bSimulateBatchSep || m_bManySheets) return;
         d.m_iNumberOfPages = SidesOfSheet();

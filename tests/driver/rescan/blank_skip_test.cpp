@@ -107,6 +107,19 @@ TEST(BlankSkips, CancelAmongBlankSheetsEndsOnlyItsOwnScan) {
     EXPECT_EQ(host.ScanNumbers(), "3f");
 }
 
+// Each scan ends with a whole sheet, and a blank back behind the limit is not taken for an empty feeder.
+TEST(BlankSkips, PageLimitOfAScanAheadLetsTheSheetEnd) {
+    for (const ImageKindOfScan& kind : {Plain, Grey})
+        for (const int limit : {1, 3}) {
+            SCOPED_TRACE(kind.name + std::to_string(limit));
+            MarkedScans host(kind.settings + std::string(", TagBlankSkip=1, ScanAhead=1"));
+            host.Set("ScanAheadMaxPages", limit);
+            host.Feed({{1, 2}, {3, 4}, {5, 6}, {7, 0}, {8, 9}});
+            EXPECT_EQ(host.ScanNumbers(), "1f 2b 3f 4b 5f 6b 7f 8f 9b");
+            EXPECT_EQ(host.Count("SCAN"), limit == 1 ? 5 : 3);
+        }
+}
+
 TEST(BlankSkips, JamTakesTheWaitingBackWithIt) {
     for (const ImageKindOfScan& kind : {Plain, Grey}) {
         MarkedScans host(kind.settings + std::string(", TagBlankSkip=1"));
