@@ -76,6 +76,8 @@ public:
     const GammaData* pbGammaData = nullptr; // the driver's own, as the next; null on the filter thread
     const ShadingData* pFrontBackShadingData = nullptr;
 
+    int PaperWidth = 0, PaperLength = 0; // as the deskew left it in the top left corner; 0: not set straight
+
     int FilterIndex = 0; // the filter context that works on it
     int m_lReceivedLines = 0, m_lDeliveredLines = 0;
 

@@ -29,16 +29,23 @@ bool ApplyPatchCodeResult(Driver& d, int code) {
     return d.m_PatchResult.bBatchSep;
 }
 
+// The deskew moves the paper into a corner: its far edges are no longer those of the page.
+int SheetExtent(int paper, int page, int image) {
+    const int whole = std::max(page, image);
+    return paper > 0 ? std::min(paper, whole) : whole;
+}
+
 // The edge is named for the sheet as it was fed; the image may have been turned since.
 int FindPatchCode(Driver& d, CPageImageBuffer& page, bool assumeUpright) {
+    const FilterParameter& form = page.m_Parameter;
     CImageInfo image = CImageInfo::View(*page.pPage);
-    image.SetPolarity(page.pPage->IsWhiteZero() != page.m_Parameter.IsReversed());
+    image.SetPolarity(page.pPage->IsWhiteZero() != form.IsReversed());
     SaveDebugImage(image, "patchcode");
     const int turn = d.KorScanOrientation;
     const PatchSearch search{.xRes = image.GetXResolution(),
                              .yRes = image.GetYResolution(),
-                             .pageWidth = std::max(page.m_Parameter.ScanPageWidth, image.GetWidth()),
-                             .pageLength = std::max(page.m_Parameter.ScanPageLength, image.GetHeight()),
+                             .pageWidth = SheetExtent(form.PaperWidth, form.ScanPageWidth, image.GetWidth()),
+                             .pageLength = SheetExtent(form.PaperLength, form.ScanPageLength, image.GetHeight()),
                              .pageOrientation = turn,
                              .width = image.GetWidth(),
                              .length = image.GetHeight(),

@@ -55,6 +55,8 @@ ImagePtr CorrectSkew(ImagePtr image, FilterParameter& parameter, FilterContext& 
         image = std::move(straight);
         image->SetWhiteIsZero(whiteIsZero);
         context.DumpImage(*image, DumpName);
+        parameter.PaperWidth = paper->width;
+        parameter.PaperLength = paper->length;
         if (isAutoSize) {
             parameter.TrueWidth = paper->width;
             parameter.TrueLength = paper->length;

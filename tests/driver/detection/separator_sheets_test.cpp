@@ -78,6 +78,24 @@ TEST(SeparatorSheet, CountsOnlyAtTheNamedEdgeOfTheSheetAsItWasFed) {
         }
 }
 
+// Set straight, a small sheet lies in the top left corner of its page, whichever way that was turned.
+TEST(SeparatorSheet, IsFoundOnAMuchLargerPage) {
+    for (const std::string turn : {"Portrait", "Landscape", "180-Degrees", "270-Degrees"}) {
+        ReadingHost host("PageSize=A4, Deskew=1, PatchcodeEnable=1, DataOrientation=" + turn);
+        host.scanner.AddSheet(Separator("nWnW"));
+        EXPECT_EQ(Jobs(host), "|") << turn;
+    }
+}
+
+TEST(SeparatorSheet, IsStillScannedAtThePageLimitOfAScanAhead) {
+    for (const auto& [sides, jobs] : {std::pair("Feeder", "f|Pf"), {"Duplex", "fb|Pbfb"}})
+        for (const std::string limit : {"1", "2", "4"}) {
+            ReadingHost host("PatchcodeEnable=1, ScanAhead=1, ScanAheadMaxPages=" + limit + ", ScanType=" + sides);
+            host.scanner.AddSheets({Plain(), Separator("WnnW"), Plain()});
+            EXPECT_EQ(Jobs(host), jobs) << limit;
+        }
+}
+
 TEST(SeparatorSheet, IsNotHiddenByTheReverseImage) {
     ReadingHost host("BitsPerSample=1");
     host.BecomeTwainHost();

@@ -75,8 +75,6 @@ Job RandomJob(Dice& dice, const Workplace& place) {
         job.secondForm = RandomForm(dice, place);
         if (job.secondForm.dpi == job.form.dpi) job.secondForm.dpi = job.form.dpi == 150 ? 100 : 150;
     }
-    // Set straight on a larger page and turned, a separator has its bars too far from the edge where they are sought.
-    if (job.patches != Patches::Off && job.deskew && job.size == Size::Fixed) job.turn = 0;
     job.backFirst = job.second == SecondForm::None && !job.addon && dice.OneIn(8);
     return job;
 }
