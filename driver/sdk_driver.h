@@ -457,7 +457,6 @@ private:
     void PutImageData(DataMsgPtr data, bool isLast);
     void WriteImageData(CPageImageBuffer& page);
     void KeepBackPage();
-    void ForgetCancel(int code); // a cancel that has ended a step is over
     void CancelIfEnding(const char* logLine);
     template <class Tag> bool IsSameOnBothSides(Tag& setting);
     ListedDriver m_Listed;

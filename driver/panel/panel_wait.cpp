@@ -18,7 +18,7 @@ namespace {
 constexpr int StartOrStop = PanelStart | PanelStop;
 
 bool HasHostStopped(Driver& driver) { return driver.m_bScanCancel || driver.m_bScanStop; }
-void ForgetHostsStop(Driver& driver) { driver.m_bScanCancel = driver.m_bScanStop = false; }
+void ForgetHostsStop(Driver& driver) { driver.m_bScanStop = false; } // a cancel holds until the scan has ended
 
 // Without a scanner, the keyboard has its keys.
 int SimulatedKeys() {

@@ -23,12 +23,7 @@ CCommandStatistics TakeStatistics() {
 void SDK_DRIVERC::ScanBatchStart(int flags) {
     WriteDriverLog("ScanBatchStart Start");
     m_lLastScanError = 0;
-    try {
-        RunStep(&SDK_DRIVERC::StartBatch, flags);
-    } catch (int code) {
-        ForgetCancel(code);
-        throw;
-    }
+    RunStep(&SDK_DRIVERC::StartBatch, flags);
     WriteDriverLog("ScanBatchStart END");
 }
 
@@ -179,8 +174,4 @@ void SDK_DRIVERC::SetScanCancel() {
     WriteDriverLog("Set ScanCancel Start");
     SDKDriverBaseC::SetScanCancel();
     WriteDriverLog("Set ScanCancel End");
-}
-
-void SDK_DRIVERC::ForgetCancel(int code) {
-    if (code == PixError::Cancelled) m_bScanCancel = false;
 }

@@ -40,9 +40,6 @@ void SDK_DRIVERC::ScanPages(int pages, int flags) {
     std::exception_ptr error;
     try {
         SDKDriverBaseC::ScanPages(pages, flags);
-    } catch (int code) {
-        ForgetCancel(code);
-        error = std::current_exception();
     } catch (...) {
         error = std::current_exception();
     }
@@ -100,7 +97,6 @@ bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
     } catch (int code) {
         WriteDriverLogF("ScanPageLoaded throw %d", code);
         AbandonLoadedPage();
-        ForgetCancel(code);
         throw;
     }
     LogWindowGeometry("ScanPageLoaded END");
@@ -134,14 +130,7 @@ void SDK_DRIVERC::RunStep(void (SDK_DRIVERC::*step)(int), int flags) {
     }
 }
 
-void SDK_DRIVERC::ScanPageStart(int flags) {
-    try {
-        RunStep(&SDK_DRIVERC::ScanPageStartProc, flags);
-    } catch (int code) {
-        ForgetCancel(code);
-        throw;
-    }
-}
+void SDK_DRIVERC::ScanPageStart(int flags) { RunStep(&SDK_DRIVERC::ScanPageStartProc, flags); }
 
 void SDK_DRIVERC::ScanPageStartProc(int flags) {
     m_nWindow = Window;

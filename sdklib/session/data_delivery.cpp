@@ -166,10 +166,7 @@ void SDKDriverBaseC::ScanAheadClearInternal() {
                 ++m_dwPagesDiscarded;
             }
             try {
-                // The scan thread takes the cancel with it, but a filter thread that waits must still see it.
-                constexpr int PollInterval = 100;
-                while (!(message = m_pqAppQueue->GetBuffer(PollInterval, nullptr, AppLog)))
-                    if (!m_bScanning) m_bScanCancel = true;
+                message = m_pqAppQueue->GetBuffer(SDKQueueC::Forever, nullptr, AppLog);
             } catch (...) {
                 break; // nothing more comes
             }

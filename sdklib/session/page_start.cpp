@@ -72,7 +72,7 @@ void LaunchScan(SDKDriverBaseC& driver, bool startedByPage) {
         const int pages = isAhead ? driver.TagGetLongNE(TagId::ScanAheadMaxPages, 0, 1) : 1;
         driver.m_dwPagesToScan = pages == 0 ? -1 : pages;
         driver.m_dwPagesDiscarded = 0;
-        driver.m_bScanCancel = driver.m_bScanStop = false;
+        driver.m_bScanStop = false;
         const std::string chain = driver.GetFilterChain();
         if (!chain.empty())
             SDKDebugPrint(GeneralLog, "StartPage got filter [%s]; starting filter thread\n", chain.c_str());

@@ -36,7 +36,7 @@ struct ScanSession {
     int (*m_lpfnYield)() = nullptr;
 
     // Requests to the scan thread
-    std::atomic<bool> m_bScanCancel = false;
+    std::atomic<bool> m_bScanCancel = false; // the filter threads ask too: only Join takes it back
     std::atomic<bool> m_bScanStop = false;
     enum ScanFlag : unsigned { FromStackQuestion = 0x1000, FromPageStart = 0x2000 }; // which message started it
     unsigned m_dwScanFlags = 0;

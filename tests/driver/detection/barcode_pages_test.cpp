@@ -3,6 +3,7 @@
 #include "tests/driver/detection/reading_host.h"
 #include "tests/driver/detection/slow_reader.h"
 #include "tests/file_content.h"
+#include <thread>
 
 using namespace testing;
 using namespace korbar;
@@ -188,5 +189,31 @@ TEST(LateBarcodeReader, HoldsUpNeitherACancelNorTheEndOfTheDriver) {
     host.End();
     EXPECT_LT(GetTickCount() - before, 60000u);
     slow.LetGo();
+    slow.WaitForItsThread();
+}
+
+// The cancel ends the scan thread, which is at the next sheet, before the filter thread looks for it.
+TEST(LateBarcodeReader, DoesNotHoldUpACancelThatTheScanThreadSawFirst) {
+    ReadingHost host("BarcodeEnable=1, ScanAhead=1");
+    SlowReader slow(0);
+    host.scanner.AddSheets({Labelled("late"), Labelled("next")});
+    std::promise<void> atNextSheet;
+    int scans = 0;
+    host.scanner.BeforeCommand([&](const std::string& name) {
+        if (name != "RESCAN" || ++scans != 3) return; // a copy and the page for each sheet
+        atNextSheet.set_value();
+        while (!host.Inside().m_bScanCancel) std::this_thread::yield();
+    });
+    ModuleRecord level{};
+    for (const host::Message message : {host::Message::NewStack, host::Message::NewPage})
+        ASSERT_EQ(host.Send(message, 0, &level), 0);
+    slow.WaitUntilBusy();
+    atNextSheet.get_future().wait();
+    const DWORD before = GetTickCount();
+    host.Send(host::Message::ScanAheadClear);
+    EXPECT_LT(GetTickCount() - before, 50000u);
+    host.scanner.BeforeCommand({});
+    slow.LetGo();
+    host.End();
     slow.WaitForItsThread();
 }
