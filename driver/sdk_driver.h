@@ -230,6 +230,8 @@ public:
 
     // driver/scan/scanner_state.cpp
     void AllReset(unsigned set, unsigned clear); // flags of m_ScannerState; sets first
+
+    // driver/scan/separator_page.cpp
     void PatchCodeBatchPartitionProc(); // new job here? may throw PixError::BatchSeparation, PixError::EndOfZone
     void ProcessPendingBatchSep();      // no scan needs it
 
@@ -333,7 +335,9 @@ public:
     void PutBuffer(SDKQueueC& queue, MsgPtr message); // m_qScan: PixError::Cancelled once the filter thread died
     MsgPtr GetBuffer(SDKQueueC& queue);               // waits without end
     void PutThreadMessage(MsgPtr message);            // behind the page's data, from either worker
-    bool IsTextPutIntoImage();                        // what the imprinter prints stands in the image of this side too
+
+    // driver/scan/endorser_text.cpp
+    bool IsTextPutIntoImage(); // what the imprinter prints stands in the image of this side too
     void GetEndorserString(FilterParameter* page = nullptr); // once a page; null: into m_qScan
 
     // driver/FilterProcess/filter_messages.cpp

@@ -2,9 +2,11 @@
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/blank_skip.h"
+#include "driver/scan/queue_traffic.h"
 #include "driver/scsi/command_statistics.h"
 #include "driver/scsi/scsi_request.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"
 
@@ -109,8 +111,8 @@ void SDK_DRIVERC::FinishBatch(int flags) {
 
     const bool keepsPage = m_bReSamplingNotErase;
     if (m_bScanAheadActive) m_bScanStopRequest = m_bStopKeyPending = false;
-    if (m_bScanCancel)
-        m_bPanelStopPending = false; // a cancel ends a run of blank sheets as a stop, but not the next scan
+    // A cancel ends a run of blank sheets as a stop, but not the next scan.
+    if (m_bScanCancel) m_bPanelStopPending = false;
     m_lpBatchScanSize.clear();
     if (keepsPage && !m_bScanAheadActive) {
         WriteDriverLog("ScanBatchFinish End (m_bReSamplingNotErase is true)");
@@ -146,7 +148,7 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     LogWindowGeometry("ScanBatchFinish END");
     if (keepsPage) return;
     DetectJobSep = m_lSavedDetectJobSep;
-    PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(DetectJobSep.GetTagId(), m_lSavedDetectJobSep));
+    PutTags(*this, {{TagId::DetectJobSep, m_lSavedDetectJobSep}});
 }
 
 void SDK_DRIVERC::ScanBatchFinish(int flags) {

@@ -5,18 +5,15 @@
 #include "driver/FilterProcess/image_helpers.h"
 #include "driver/FilterProcess/steps/jpeg_page.h"
 #include "driver/log/driver_log.h"
+#include "driver/scan/queue_traffic.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "KorClassLib/round_up.h"
 #include "KorClassLib/throw_error.h"
+#include "sdklib/session/batch_separation.h"
 #include <algorithm>
 
 namespace {
-// of DetectJobSep
-enum Mode : int { NoStopNoEject = 1, NoStopEject, StopNoEject, StopEject, NoStopEjectScan, StopEjectScan };
-
-bool KeepsSheet(int mode) { return mode == NoStopNoEject || mode == StopNoEject; }
-
 DataMsgPtr Zeros(size_t bytes) {
     DataMsgPtr data = CreateSDKMsgDataC(bytes);
     std::ranges::fill(data->GetData(), static_cast<unsigned char>(0));
@@ -25,7 +22,7 @@ DataMsgPtr Zeros(size_t bytes) {
 
 bool ApplyPatchCodeResult(Driver& d, int code) {
     d.m_PatchResult = {.bDetected = true, .bBatchSep = code != 0, .lCode = code};
-    if (code != 0) d.m_PatchResult.lSepKind = StartsJobItself(code) ? NoStopEject : d.m_lDetectJobSepMode;
+    if (code != 0) d.m_PatchResult.lSepKind = StartsJobItself(code) ? JobSep::NoStopEject : d.m_lDetectJobSepMode;
     return d.m_PatchResult.bBatchSep;
 }
 
@@ -60,7 +57,7 @@ bool DetectPatchCodeSeparator(Driver& d, CPageImageBuffer& page, bool assumeUpri
     if (d.IsFirstScanSide()) {
         code = page.pPage ? FindPatchCode(d, page, assumeUpright) : 0;
         // A sheet that stays in the batch separates behind its second side.
-        if (!StartsJobItself(code) && d.TagBlankSkip != 0 && KeepsSheet(d.m_lDetectJobSepMode))
+        if (!StartsJobItself(code) && d.TagBlankSkip != 0 && JobSep::KeepsSheet(d.m_lDetectJobSepMode))
             std::swap(code, d.m_lDeferredPatchCode);
     } else if (code == 0) {
         return false;
@@ -69,10 +66,27 @@ bool DetectPatchCodeSeparator(Driver& d, CPageImageBuffer& page, bool assumeUpri
     return ApplyPatchCodeResult(d, code);
 }
 
+void CScannerSeparation::SetNone() {
+    WriteDriverLog("m_ScannerSeparation.SetNone");
+    m_Point = None;
+}
+void CScannerSeparation::SetNextPage() {
+    WriteDriverLog("m_ScannerSeparation.SetNextPage");
+    m_Point = NextPage;
+}
+void CScannerSeparation::SetThisPage() {
+    WriteDriverLog("m_ScannerSeparation.SetThisPage");
+    m_Point = ThisPage;
+}
+
+// A TWAIN host that has asked for one page cannot be given the page of a separator as well.
+bool MayBeginJob(Driver& d) {
+    return d.DetectJobSep != JobSep::Off && !(d.IsTwainHost() && d.m_lScanAheadPagesLeft == 1);
+}
+
 bool SDK_DRIVERC::CheckBatchSepRequest(int* panelBits) {
     constexpr int EveryStart = 1; // of TagBatchPartition
-    const bool isOnlyPage = IsTwainHost() && m_lScanAheadPagesLeft == 1;
-    const bool isAllowed = !isOnlyPage && DetectJobSep != 0;
+    const bool isAllowed = MayBeginJob(*this);
     if (TagBatchPartition == EveryStart) {
         m_ScannerSeparation.SetThisPage();
         if (isAllowed) m_NewFile = NewFile::NextPage;
@@ -119,9 +133,8 @@ void SDK_DRIVERC::HandleBatchSep() {
 bool SDK_DRIVERC::TwainExecBatchSep(bool duringRead) {
     constexpr int MostBytes = 8192;
     WriteDriverLog("TwainExecBatchSep");
-    const int mode = m_lDetectJobSepMode;
-    const bool keepsSheet = KeepsSheet(mode);
-    if (mode < NoStopNoEject || mode > StopEjectScan || (keepsSheet && duringRead)) return false;
+    const bool keepsSheet = JobSep::KeepsSheet(m_lDetectJobSepMode);
+    if (keepsSheet ? duringRead : !JobSep::DropsSheet(m_lDetectJobSepMode)) return false;
     JobSepDetected = 1;
     PutBuffer(m_qNextPage, std::make_unique<SDKMsgTagLongC>(JobSepDetected.GetTagId(), 1));
     if (keepsSheet) return true;
@@ -134,25 +147,18 @@ bool SDK_DRIVERC::TwainExecBatchSep(bool duringRead) {
 // A page of one empty line stands for the separator. Mode 100 sends it without its description.
 void SDK_DRIVERC::BatchSeparationByCaseColorMode(int mode) {
     constexpr int OnlyData = 100;
-    constexpr int Rgb = 2, PixelByPixel = 1;
     WriteDriverLog("BatchSeparationByCaseColorMode Start");
     const int width = (m_MaxWidth * XResolution).IntegerPart(), lines = 1;
-    const bool isColour = IsImageKind(ImageKind::Colour);
-    const auto put = [this](int id, int value) { PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(id, value)); };
     if (mode != OnlyData) {
-        put(TagId::ProcessThisPage, 0);
-        put(TagId::ImageWidth, width);
-        put(TagId::ImageLength, lines);
-        put(TagId::XPosition, XPosition);
-        put(TagId::YPosition, YPosition);
+        PutTags(*this, {{TagId::ProcessThisPage, 0},
+                        {TagId::ImageWidth, width},
+                        {TagId::ImageLength, lines},
+                        {TagId::XPosition, XPosition},
+                        {TagId::YPosition, YPosition}});
         PutBuffer(m_qScan, std::make_unique<SDKMsgTagRatC>(TagId::XResolution, XResolution));
         PutBuffer(m_qScan, std::make_unique<SDKMsgTagRatC>(TagId::YResolution, YResolution));
-        put(TagId::BitsPerSample, BitsPerSample);
-        put(TagId::SamplesPerPixel, SamplesPerPixel);
-        if (isColour) {
-            put(TagId::PhotoMetric, Rgb);
-            put(TagId::PlanarConfiguration, PixelByPixel);
-        }
+        PutTags(*this, {{TagId::BitsPerSample, BitsPerSample}, {TagId::SamplesPerPixel, SamplesPerPixel}});
+        if (IsImageKind(ImageKind::Colour)) PutColourForm(*this);
     }
     const int bytes = IsImageKind(ImageKind::BiLevel) ? (width + 7) / 8 : width;
     const int lineBytes = RoundUp(bytes, 4) * SamplesPerPixel;

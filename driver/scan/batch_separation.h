@@ -1,4 +1,4 @@
-// Separator sheets with a patch code
+// New jobs within a stack
 #pragma once
 
 class CPageImageBuffer;
@@ -7,3 +7,5 @@ class SDK_DRIVERC;
 // Looks at the first side of a sheet and writes m_PatchResult; true: this page separates.
 // assumeUpright: the page's image lies as the sheet was fed.
 bool DetectPatchCodeSeparator(SDK_DRIVERC& driver, CPageImageBuffer& page, bool assumeUpright);
+
+bool MayBeginJob(SDK_DRIVERC& driver); // at the wish of the operator

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <vector>
 
+// The scan thread's, and between two scans the host's. What is atomic is shared while a scan runs.
 struct BatchState {
     std::atomic<bool> m_bEnding = false;
     std::atomic<bool> m_bInScanPages = false;

@@ -4,7 +4,7 @@
 #include "platform/windows.h"
 
 struct DriverTimers {
-    CTimeoutTimer m_NoPageTimer;
+    CTimeoutTimer m_NoPageTimer; // the scan thread's
     CPanelWaitTimer m_ManualFeedPanelWait;
-    UINT m_nDriverTimer = 0;
+    UINT m_nDriverTimer = 0; // the host's thread's
 };

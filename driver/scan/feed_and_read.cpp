@@ -1,7 +1,10 @@
 // What the steps of a scan do with the scanner: load a sheet, start its scan, read it, and start over
 #include "driver/FilterProcess/jpeg_markers.h"
 #include "driver/log/driver_log.h"
+#include "driver/scan/batch_separation.h"
+#include "driver/scan/rescan/re_sampling.h"
 #include "driver/sdk_driver.h"
+#include "KorClassLib/round_up.h"
 #include <algorithm>
 
 // ---- Starting over ----
@@ -79,7 +82,7 @@ bool SDK_DRIVERC::IsDataEraseNeeded() {
         .lBackWindows = WindowCountBack,
         .lPreScan = TagPreScan,
         .lDirection = RecognizeDirection,
-        .lBarcode = BarAutoReadFront != 0 || BarAutoReadBack != 0,
+        .lBarcode = ReadsBarcodes(*this),
         .lPatchCode = PatchcodeEnable,
         .lCompression = m_lPageCompression};
     ImageParameterRecord last = std::exchange(m_LastImageParameter, now);
@@ -110,9 +113,7 @@ void SDK_DRIVERC::DataEraseIfChanged() {
 // The operator puts paper in, or stops. The panel shows what is awaited.
 int SDK_DRIVERC::WaitForPaper(int interval) {
     constexpr int AtPanel = 2; // where batches are parted
-    const bool isOnlyPage = IsTwainHost() && m_lScanAheadPagesLeft == 1;
-    const bool mayBeginJob = !isOnlyPage && DetectJobSep != 0 && TagBatchPartition == AtPanel;
-    m_pKorPanel->SetPaperWait(mayBeginJob);
+    m_pKorPanel->SetPaperWait(MayBeginJob(*this) && TagBatchPartition == AtPanel);
     const int keys = WaitOnPanel(interval);
     m_pKorPanel->SetPaperWait(false);
     return keys;
@@ -239,7 +240,7 @@ TranStatus SDK_DRIVERC::ReadTransferByteCalc(int budget, const ImageForm& form) 
 }
 
 int SDK_DRIVERC::GetByteSync(const ImageForm&) {
-    const int bytes = (int(Inquiry().WindowWidth) + 3) & ~3;
+    const int bytes = RoundUp(int(Inquiry().WindowWidth), 4);
     if (bytes <= 0) ThrowError(PixError::Software);
     return bytes;
 }

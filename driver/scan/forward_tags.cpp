@@ -2,10 +2,14 @@
 #include "driver/FilterProcess/barcode/barcode_info.h"
 #include "driver/log/driver_log.h"
 #include "driver/log/queue_log.h"
+#include "driver/scan/queue_traffic.h"
+#include "driver/scan/rescan/re_sampling.h"
+#include "driver/scan/rescan/size_detection.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/millimetres.h"
+#include "KorClassLib/round_up.h"
 #include <cstdlib>
 
 namespace {
@@ -18,19 +22,19 @@ template <class Flag> unsigned Join(std::initializer_list<std::pair<Flag, bool>>
     return word;
 }
 
-bool SizeIsFoundInImage(Driver& d, bool forFilterThread) {
-    if (d.TagAutoSize == 0 || d.TagAutoSizeMedthod != SizeMethod::ByImage) return false;
-    return !forFilterThread || (d.Deskew != 0 && d.TagAutoSizeOption == 0);
+// The filter thread looks for the paper once more only where it has set the page straight.
+bool LooksForPaper(Driver& d, bool onFilterThread) {
+    return IsSizeFoundInImage(d) && (!onFilterThread || (d.Deskew != 0 && d.TagAutoSizeOption == 0));
 }
 
 // The processing that the settings ask for. The scanner does shading, gamma and edges itself.
 void SetRequests(Driver& d, ForwardTags& tags, bool forFilterThread, bool enhancesText) {
     const bool front = d.m_bKor_Front;
-    const bool blankSkip = d.TagReadPage & SidesCode::SkipBlank, prescan = d.TagPreScan != 0;
+    const bool blankSkip = SkipsBlankPages(d), prescan = d.TagPreScan != 0;
     using enum FilterState;
     tags.lScannerState = Join<FilterState>(
         {{Deskew, d.Deskew != 0},
-         {AutoSize, SizeIsFoundInImage(d, forFilterThread)},
+         {AutoSize, LooksForPaper(d, forFilterThread)},
          {PreScan, prescan},
          {FilterState::BlankSkip, blankSkip},
          {AutoContrast, d.ContrastAuto != 0},
@@ -50,7 +54,7 @@ void SetRequests(Driver& d, ForwardTags& tags, bool forFilterThread, bool enhanc
          {ScannerGamma, true},
          {ScannerEdge, true},
          {Barcode, tags.lDetectBarcodeInfo != nullptr},
-         {PatchCode, front && d.PatchcodeEnable == 1 && d.DetectJobSep != 0}});
+         {PatchCode, front && SeparatesByPatchCode(d)}});
     tags.lScannerState2 = Join<FilterState2>({{FilterState2::BlankSkip, blankSkip},
                                               {FilterState2::PreScan, prescan},
                                               {FilterState2::ThinLine, d.FilterIncreaseThinLine != 0},
@@ -106,17 +110,14 @@ ForwardTags Describe(Driver& d, const PageTerritory& page, bool forFilterThread,
     return tags;
 }
 
-void Put(Driver& d, std::initializer_list<std::pair<int, int>> tags) {
-    for (const auto& [id, value] : tags) d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagLongC>(id, value));
-}
 void PutDescription(Driver& d, ForwardTags tags) {
-    Put(d, {{TagId::BitsPerSample, tags.lBitsPerSample},
-            {TagId::SamplesPerPixel, tags.lSamplesPerPixel},
-            {TagId::Compression, tags.lCompression},
-            {TagId::PhotoMetric, tags.lPhotometricInterpretation},
-            {TagId::PlanarConfiguration, tags.lPlanarConfiguration},
-            {TagId::ImageWidth, tags.lImageWidth},
-            {TagId::ImageLength, tags.lImageLength}});
+    PutTags(d, {{TagId::BitsPerSample, tags.lBitsPerSample},
+                {TagId::SamplesPerPixel, tags.lSamplesPerPixel},
+                {TagId::Compression, tags.lCompression},
+                {TagId::PhotoMetric, tags.lPhotometricInterpretation},
+                {TagId::PlanarConfiguration, tags.lPlanarConfiguration},
+                {TagId::ImageWidth, tags.lImageWidth},
+                {TagId::ImageLength, tags.lImageLength}});
     auto record = std::make_unique<ForwardTags>(std::move(tags));
     d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagRecordC<ForwardTags>>(TagId::ForwardTags, std::move(record)));
 }
@@ -141,19 +142,17 @@ void PutFilteredImage(Driver& d, const CPageImageBuffer& page) {
         ThrowError(PixError::Software);
     }
     const CImageInfo& image = *page.pPage;
-    Put(d, {{TagId::ImageWidth, image.GetWidth()},
-            {TagId::ImageLength, image.GetHeight()},
-            {TagId::BitsPerSample, image.GetBps()},
-            {TagId::SamplesPerPixel, image.GetSpp()},
-            {TagId::PlanarConfiguration, d.PlanarConfiguration}});
-    constexpr int Rgb = 2, PixelByPixel = 1;
-    if (image.GetSpp() == 3) Put(d, {{TagId::PhotoMetric, Rgb}, {TagId::PlanarConfiguration, PixelByPixel}});
+    PutTags(d, {{TagId::ImageWidth, image.GetWidth()},
+                {TagId::ImageLength, image.GetHeight()},
+                {TagId::BitsPerSample, image.GetBps()},
+                {TagId::SamplesPerPixel, image.GetSpp()},
+                {TagId::PlanarConfiguration, d.PlanarConfiguration}});
+    if (image.GetSpp() == 3) PutColourForm(d);
     WriteDriverLog("ScanForwardTags End");
 }
 
 // The whole width of the sensor, with the page's place on it
 void PlaceOnSensor(Driver& d, ForwardTags& tags, const ImageTerritoryInfo& image, const PaperPixels& paper) {
-    constexpr int SensorDots = 7200;
     tags.lScanPageWidth = d.XResolution.Dpi() * SensorDots / d.Inquiry().GetBasicX();
     tags.lScanPageLength = paper.FeedLength;
     tags.lXPosition = image.ImageXPositionPLUS;
@@ -185,7 +184,7 @@ void SDK_DRIVERC::ScanForwardTagsProc(int flags) {
     tags.lPlanarConfiguration = colour ? ThreePlanes : int(PlanarConfiguration);
     tags.lPhotometricInterpretation = colour || FilterTextEnhanced != 0 ? 1 : int(PhotoMetric);
     tags.lCompression = Compression;
-    tags.lImageWidth = (tags.lImageWidth + 3) & ~3;
+    tags.lImageWidth = RoundUp(tags.lImageWidth, 4);
     tags.lTransferWidthSync = GetSyncFromWidth(page.withMargin.ImageWidthPLUS, false);
     if (BorderMode == 1) PlaceOnSensor(*this, tags, page.image, paper);
 

@@ -2,6 +2,7 @@
 #pragma once
 #include "driver/scan/page_image_buffer.h"
 
+// The scan thread's, and between two scans the host's. The filter thread gets copies.
 struct PageBuffers {
     CPageImageBuffer m_pPageFrontImageBuffer, m_pPageBackImageBuffer;
     CPageImageBuffer& BufferOf(bool front) { return front ? m_pPageFrontImageBuffer : m_pPageBackImageBuffer; }

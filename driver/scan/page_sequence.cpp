@@ -134,8 +134,7 @@ SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
     bool stops = m_bScanStopRequest.exchange(false);
     AllReset(0, AllScannerFlags);
     // A batch of limited length is used up.
-    if (error == PixError::WrongState && (TagReadPage & SidesCode::SkipBlank) && m_wMaxDocuments != 0)
-        ThrowError(PixError::NoPage);
+    if (error == PixError::WrongState && SkipsBlankPages(*this) && m_wMaxDocuments != 0) ThrowError(PixError::NoPage);
     if (error == PixError::CancelledAtPanel) error = PixError::Cancelled;
     if (error != PixError::NoPage || ManualFeedEx == 0) ThrowError(error);
     if (ScanAhead == 1 && m_bScanStop.exchange(false)) ThrowError(PixError::NoPage);

@@ -6,6 +6,7 @@
 
 enum DuplexType { EachLine = 1, EachByte = 2, EachSideAStream = 4 }; // how both sides share the scanner's data
 
+// The scan thread's, and between two scans the host's
 struct PageSides {
     bool m_bKor_Front = false; // side in work
     bool m_bBothSides = false;

@@ -12,6 +12,7 @@ enum class NewFile { None, Asked, NextPage };
 // What a page is prepared for; also why the panels are looked at
 enum ProcCode : int { BatchStart = 1, PaperQuestion = 2, Continuation = 3, BlankSkipPrescan = 4, BatchSeparation = 5 };
 
+// The scan thread's, and between two scans the host's
 struct PageState {
     ScannerState m_ScannerState; // written through AllReset
     bool m_bPageFed = false;

@@ -1,9 +1,9 @@
 // What the driver's threads hand each other, with a line in the log for each message
+#include "driver/scan/queue_traffic.h"
 #include "driver/log/driver_log.h"
 #include "driver/log/queue_log.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
-#include <algorithm>
 
 void SDK_DRIVERC::PutBuffer(SDKQueueC& queue, MsgPtr message) {
     if (IsDriverLogOn()) LogPutBuffer(*this, queue, message.get());
@@ -30,35 +30,15 @@ void SDK_DRIVERC::PutThreadMessage(MsgPtr message) {
         PutBuffer(m_qExtInfo, std::move(message));
 }
 
-bool SDK_DRIVERC::IsTextPutIntoImage() {
-    const int side = m_bKor_Front ? 0 : 1;
-    bool onThisSide = false;
-    for (int index = 0; index < EndorserSide.GetLength(); ++index) onThisSide |= EndorserSide.GetLong(index) == side;
-    return onThisSide && EndorserAddonEnable != 0;
+void SDK_DRIVERC::PutCarried(MsgPtr message) {
+    PutBuffer(m_qScan, std::make_unique<SDKMsgTagRecordC<SDKMsgC>>(TagId::CarriedMessage, std::move(message)));
 }
 
-// The text that the imprinter put on the paper: for the host, and for those who print it into the image too
-void SDK_DRIVERC::GetEndorserString(FilterParameter* page) {
-    if (EndorserEnable == 0 || (!page && std::exchange(m_bEndorserStringBuilt, true))) return;
-    try {
-        std::string text = m_Device.IsNoDevice() ? "Endorser string" : ReadImprinterData();
-        if (IsTextPutIntoImage()) {
-            auto info = std::make_unique<ADDONINFO>();
-            constexpr size_t LongestText = 99;
-            text.copy(info->stAddString, LongestText);
-            GetScanInfo(*info);
-            if (page)
-                page->lpAddonInfo = std::move(info);
-            else
-                PutBuffer(m_qScan, std::make_unique<SDKMsgTagRecordC<ADDONINFO>>(TagId::AddonInfo, std::move(info)));
-        }
-        constexpr char ScannerBackslash = 0x7F;
-        std::ranges::replace(text, ScannerBackslash, '\\');
-        if (page) // it may still turn out blank
-            GetPageImageBuffer().EndorserText = text;
-        else
-            PutCarried(std::make_unique<SDKMsgTagAsciiC>(TagId::LastPageEndorser, text));
-    } catch (int code) {
-        WriteDriverLogF("GetEndorserString error %d", code); // the page goes on without its text
-    }
+void PutTags(Driver& d, std::initializer_list<std::pair<int, int>> tags) {
+    for (const auto& [id, value] : tags) d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagLongC>(id, value));
+}
+
+void PutColourForm(Driver& d) {
+    constexpr int Rgb = 2, PixelByPixel = 1;
+    PutTags(d, {{TagId::PhotoMetric, Rgb}, {TagId::PlanarConfiguration, PixelByPixel}});
 }

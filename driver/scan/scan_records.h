@@ -16,9 +16,10 @@ struct ImageParameterRecord {
     bool operator==(const ImageParameterRecord&) const = default;
 };
 
+// The size of one read
 struct TranStatus {
     unsigned dwLines = 0, dwLineBytes = 0, dwTranByteCount = 0;
-}; // of one read
+};
 
 enum PatchCode : int { PATCH_II = 9, PATCH_III = 10, PATCH_TRANSFER = 11, PATCH_I = 24, PATCH_IV = 25, PATCH_VI = 26 };
 // The sheet is the first page of the new job. The other three only separate, as DetectJobSep says.

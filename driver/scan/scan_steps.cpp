@@ -2,11 +2,13 @@
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/blank_skip.h"
+#include "driver/scan/queue_traffic.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "KorClassLib/scoped_value.h"
+#include "sdklib/session/batch_separation.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <exception>
 
@@ -21,7 +23,9 @@ public:
 // Without a scanner, keys stand for what can happen to its paper.
 bool IsHeld(int key) { return GetAsyncKeyState(key) < 0; }
 
-bool IsEjectedSeparator(const PatchResult& patch) { return patch.bDetected && patch.bBatchSep && patch.lSepKind == 2; }
+bool IsEjectedSeparator(const PatchResult& patch) {
+    return patch.bDetected && patch.bBatchSep && patch.lSepKind == JobSep::NoStopEject;
+}
 } // namespace
 
 // ---- The scan thread ----
@@ -156,7 +160,7 @@ void SDK_DRIVERC::ScanPageStartProc(int flags) {
     const CPageImageBuffer& page = GetPageImageBuffer();
     if ((!page.bImageFilterDone || page.bProcessAgain) && !m_bBatchSepRequested) {
         WriteDriverLog("ScanPageStart INTERNAL_TAG_PROCESS_THIS_PAGE  <-- 1");
-        PutBuffer(m_qScan, std::make_unique<SDKMsgTagLongC>(TagId::ProcessThisPage, 1));
+        PutTags(*this, {{TagId::ProcessThisPage, 1}});
     }
     BeginSimulatedPage(*this);
     if (m_Device.IsNoDevice()) {

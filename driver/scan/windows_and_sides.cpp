@@ -91,10 +91,6 @@ void SDK_DRIVERC::MarkSidesInProcess(bool bothSides, bool front) {
 
 // ---- The end of a side ----
 
-void SDK_DRIVERC::PutCarried(MsgPtr message) {
-    PutBuffer(m_qScan, std::make_unique<SDKMsgTagRecordC<SDKMsgC>>(TagId::CarriedMessage, std::move(message)));
-}
-
 namespace {
 bool IsLastWindowOfSide(Driver& d) {
     const bool back = d.m_bDuplexScanType && !d.IsFirstScanSide();

@@ -1,4 +1,4 @@
-// What happens at a separator sheet, as the tag DetectJobSep says
+#include "sdklib/session/batch_separation.h"
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
 #include "sdklib/driver_base.h"
@@ -16,10 +16,13 @@ constexpr SeparatorMode Modes[] = {
     {"STOP_NOEJECT", true, false, false},    {"STOP_EJECT", true, true, false},
     {"NOSTOP_EJTSCAN", false, false, true},  {"STOP_EJTSCAN", true, false, true},
 };
+static_assert(std::size(Modes) == JobSep::StopEjectScan);
+
+enum ScanEvent : int { NoEvent = 1, Separator, EmptyAfterSheet, EmptyNow };
 } // namespace
 
 void SDKDriverBaseC::HandleBatchSep() {
-    if (m_nDetectJobSep < 1 || m_nDetectJobSep > static_cast<int>(std::size(Modes))) return;
+    if (m_nDetectJobSep <= JobSep::Off || m_nDetectJobSep > JobSep::StopEjectScan) return;
     const SeparatorMode& mode = Modes[m_nDetectJobSep - 1];
     SDKDebugPrint(ScanLog, "HandleBatchSep got TAG_DETECTJOBSEP_%s\n", mode.name);
     // A sheet that stays in the batch announces the separation with the next one.
@@ -41,13 +44,13 @@ void SDKDriverBaseC::QueueBatchSeparation() {
 }
 
 int SDKDriverBaseC::SimulateScanEvent() {
-    const int event = TagGetLongNE(TagId::ScanEvent, 0, 1);
-    if (event == 2) {
+    const int event = TagGetLongNE(TagId::ScanEvent, 0, NoEvent);
+    if (event == Separator) {
         m_bContinuePage = false;
         m_bEjectSeparator = m_bSimulateBatchSep = true;
-    } else if (event == 3) {
+    } else if (event == EmptyAfterSheet) {
         m_bSimulateNopage = true;
-    } else if (event == 4) {
+    } else if (event == EmptyNow) {
         while (MsgPtr message = m_qNextPage.GetBuffer(SDKQueueC::AtOnce)) m_qScan.PutBuffer(std::move(message));
         ThrowError(PixError::NoPage);
     }

@@ -4,11 +4,12 @@
 #include "sdklib/debug_log.h"
 #include "sdklib/dispatch/pix_messages.h"
 #include "sdklib/driver_base.h"
+#include "sdklib/session/batch_separation.h"
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 
 namespace {
-constexpr int NO_QUESTION = 4193;
+constexpr int NoQuestionTag = 4193; // a driver that has it set is never asked directly
 
 // The thread of the host runs a step of the scan itself: it sees the settings as the scan does.
 auto StepOnHostThread(SDKDriverBaseC& driver) { return ScopedValue(driver.m_dwScanThreadId, GetCurrentThreadId()); }
@@ -18,10 +19,9 @@ unsigned NoPageTimeout(SDKDriverBaseC& driver) { return ValueOf(driver.m_pNopage
 // Where a separator is ejected or scanned, only a scan can tell whether a page follows.
 bool MayAskScanner(SDKDriverBaseC& driver, int feeder) {
     if (feeder & FeederBit::FeederFirst || driver.TagGetLongNE(TagId::ScanEvent, 0, 1) >> 1 != 0 ||
-        driver.TagGetLongNE(NO_QUESTION, 0, 0) != 0)
+        driver.TagGetLongNE(NoQuestionTag, 0, 0) != 0)
         return false;
-    const int separation = driver.TagGetLongNE(TagId::DetectJobSep, 0, 1);
-    return separation != 2 && (separation < 4 || separation > 6);
+    return !JobSep::DropsSheet(driver.TagGetLongNE(TagId::DetectJobSep, 0, JobSep::Off));
 }
 
 bool AskScanner(SDKDriverBaseC& driver) {

@@ -6,6 +6,7 @@
 #include "sdklib/driver_base.h"
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
+#include <algorithm>
 #include <memory>
 
 namespace {
@@ -45,13 +46,9 @@ void SendPalette(SDKDriverBaseC& driver) {
 }
 
 int* FindKeptCounter(SDKDriverBaseC& driver, int id) {
-    switch (id) {
-    case 1763: return &driver.m_aKeptCounters[0];
-    case 1770:
-    case 1771:
-    case 1772: return &driver.m_aKeptCounters[id - 1769];
-    default: return nullptr;
-    }
+    constexpr int CounterTags[] = {1763, 1770, 1771, 1772};
+    const int* const found = std::ranges::find(CounterTags, id);
+    return found == std::end(CounterTags) ? nullptr : &driver.m_aKeptCounters[found - CounterTags];
 }
 
 // The next module's answer counts only after the driver's own setting has its value.
@@ -88,8 +85,9 @@ void SDKDriverBaseC::ApplyTagMessage(MsgPtr message, bool passOn) {
     switch (message->GetMsgType()) {
     case SDK_MSG_TAG_LONG: return ApplyLong(*this, static_cast<const SDKMsgTagLongC&>(*message), passOn);
     case SDK_MSG_TAG_RAT: {
-        const auto& [id, value] = std::pair(static_cast<const SDKMsgTagRatC&>(*message).m_wTagId,
-                                            static_cast<const SDKMsgTagRatC&>(*message).m_Value);
+        const auto& rational = static_cast<const SDKMsgTagRatC&>(*message);
+        const int id = rational.m_wTagId;
+        const Rational& value = rational.m_Value;
         SDKDebugPrint(AppLog, "Got SDK_MSG_TAG_RAT with wTag=%d, ratValue=%d/%d", id, value.num, value.den);
         RationalPair pair = value;
         return Apply(*this, id, passOn, PixDrv::SetRational, reinterpret_cast<intptr_t>(&pair),

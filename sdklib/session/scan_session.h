@@ -8,8 +8,8 @@ class SDKDriverBaseC;
 
 struct ScanSession {
     enum ScanState { ScanIdle, ScanStart, ScanTags, ScanData };
-    std::atomic<ScanState> m_ScanState =
-        ScanIdle; // the host's thread alone changes it; a stop on the scan thread logs it
+    // The host's thread alone changes it; a stop on the scan thread logs it.
+    std::atomic<ScanState> m_ScanState = ScanIdle;
 
     // Threads. Each handle stays until the thread is joined.
     HANDLE m_hScanThread = nullptr;

@@ -2,6 +2,8 @@
 #pragma once
 #include "KorClassLib/rational.h"
 
+constexpr int SensorDots = 7200; // the width of the scan field, at the scanner's basic resolution
+
 inline int ToPixels(const Rational& inches, const Rational& resolution) { return (inches * resolution).IntegerPart(); }
 
 // Out: as delivered; Feed: as it lies in the scanner

@@ -4,10 +4,9 @@
 #include <string_view>
 
 PaperSizeInfo SDK_DRIVERC::GetPaperSize(bool) {
-    if (TagAutoSize == 1) { // the largest area, since nobody knows the sheet yet
-        constexpr int WindowWidth = 7200;
+    if (TagAutoSize == 1) { // the largest area, as the sheet is not measured
         const InquiryInfo scanner = Inquiry();
-        const Rational width(WindowWidth, scanner.GetBasicX());
+        const Rational width(SensorDots, scanner.GetBasicX());
         const Rational length(scanner.WindowLength, scanner.GetBasicY());
         if (IsPageRotationOn()) return {length, width, width, length};
         return {width, length, width, length};
@@ -18,10 +17,9 @@ PaperSizeInfo SDK_DRIVERC::GetPaperSize(bool) {
 
 PaperPixels SDK_DRIVERC::GetPaperSizePixels(int resolution, bool asFed) {
     const PaperSizeInfo size = GetPaperSize(asFed);
-    const Rational x = resolution ? Rational(resolution) : Rational(XResolution.Dpi());
-    const Rational y = resolution ? Rational(resolution) : Rational(YResolution.Dpi());
-    return {(size.OutWidth * x).IntegerPart(), (size.OutLength * y).IntegerPart(), (size.FeedWidth * x).IntegerPart(),
-            (size.FeedLength * y).IntegerPart()};
+    const int x = resolution ? resolution : XResolution.Dpi(), y = resolution ? resolution : YResolution.Dpi();
+    return {ToPixels(size.OutWidth, x), ToPixels(size.OutLength, y), ToPixels(size.FeedWidth, x),
+            ToPixels(size.FeedLength, y)};
 }
 
 const char* SDK_DRIVERC::MapPageSizeAlias(const std::string& name) {

@@ -3,11 +3,12 @@
 #include "driver/log/driver_log.h"
 #include "driver/scan/geometry/rotation.h"
 #include "driver/sdk_driver.h"
-#include <cstdlib>
+#include <algorithm>
 
 namespace {
 // Two codes of an orientation: one counts with the clock, one against it.
 int Mirrored(int code) { return code == 2 ? 4 : code == 4 ? 2 : code; }
+int MirroredOrUpright(int code) { return code >= 1 && code <= 4 ? Mirrored(code) : 1; }
 
 int Scaled(int value, int resolution, int before) { return int(1LL * value * resolution / std::max(before, 1)); }
 } // namespace
@@ -24,9 +25,9 @@ static BatchScanSize AreaOnSheet(SDK_DRIVERC& driver) {
                         {area.lLength, area.lYResolution}};
     if (driver.Deskew != 0 && driver.TagAutoSizeMedthod == SizeMethod::ByScanner) {
         const auto trim = [](Rational& position, Rational& size, const Rational* margins, const Rational& r) {
-            const int before = (margins[0] * r).IntegerPart(), behind = (margins[2] * r).IntegerPart();
-            position = Rational((position * r).IntegerPart() + before) / r;
-            size = Rational((size * r).IntegerPart() - before - behind) / r;
+            const int before = ToPixels(margins[0], r), behind = ToPixels(margins[2], r);
+            position = Rational(ToPixels(position, r) + before) / r;
+            size = Rational(ToPixels(size, r) - before - behind) / r;
         };
         trim(found.XPosition, found.Width, driver.m_SizeDetectMargins, x);
         trim(found.YPosition, found.Length, driver.m_SizeDetectMargins + 1, y);
@@ -74,7 +75,7 @@ void SDK_DRIVERC::RestoreScanArea(int window) {
     }
     if (!IsDriverLogOn()) return;
     const Rational x = XResolution, y = YResolution;
-    const auto pixels = [&](int i, const Rational& r) { return (m_ScanAreaInches[i] * r).IntegerPart(); };
+    const auto pixels = [&](int i, const Rational& r) { return ToPixels(m_ScanAreaInches[i], r); };
     WriteDriverLogF("RestoreScanArea sets m_XPositionInch=%d, m_YPositionInch=%d, m_ImageWidthInch=%d, "
                     "m_ImageLengthInch=%d",
                     pixels(0, x), pixels(1, y), pixels(2, x), pixels(3, y));
@@ -103,11 +104,8 @@ int SDK_DRIVERC::GetImageRotation(bool useDetection) {
     if (recognizes && !m_DirectionResult.bRequested) return 0;
     return OrientationToDegrees(KorScanOrientation);
 }
-int SDK_DRIVERC::GetScanOrientation() {
-    const int code = DataOrientation;
-    return code >= 1 && code <= 4 ? Mirrored(code) : 1;
-}
-void SDK_DRIVERC::SetScanOrientation(int code) { DataOrientation = code >= 1 && code <= 4 ? Mirrored(code) : 1; }
+int SDK_DRIVERC::GetScanOrientation() { return MirroredOrUpright(DataOrientation); }
+void SDK_DRIVERC::SetScanOrientation(int code) { DataOrientation = MirroredOrUpright(code); }
 int SDK_DRIVERC::MapBackSideOrientation(int code) {
     return !m_bKor_Front && DuplexOrientation == 1 ? Mirrored(code) : code;
 }
@@ -116,17 +114,13 @@ int SDK_DRIVERC::MapBackSideOrientation(int code) {
 
 int SDK_DRIVERC::GetInquiryWidthPixels(int) { return int(Inquiry().WindowWidth); }
 
-static int AtResolution(unsigned pixels, int resolution, RationalTag& tag, int basic) {
-    if (resolution == 0) resolution = Rational(tag).IntegerPart();
-    return Scaled(int(pixels), resolution, basic);
-}
 int SDK_DRIVERC::GetMaxWidthPixels(int resolution) {
     const InquiryInfo scanner = Inquiry(true);
-    return AtResolution(scanner.WindowWidth, resolution, XResolution, scanner.GetBasicX());
+    return Scaled(int(scanner.WindowWidth), resolution ? resolution : XResolution.Dpi(), scanner.GetBasicX());
 }
 int SDK_DRIVERC::GetMaxLengthPixels(int resolution) {
     const InquiryInfo scanner = Inquiry(true);
-    return AtResolution(scanner.WindowLength, resolution, YResolution, scanner.GetBasicY());
+    return Scaled(int(scanner.WindowLength), resolution ? resolution : YResolution.Dpi(), scanner.GetBasicY());
 }
 
 Rational SDK_DRIVERC::GetMaxWidthInches() {

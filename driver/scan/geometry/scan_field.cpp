@@ -169,8 +169,6 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
 // ---- The fields of a scanner that no family describes: the page lies in the middle ----
 
 namespace {
-constexpr int FieldWidth = 7200; // at the basic resolution
-
 struct Field {
     int x, y, width, length, margin;
 };
@@ -183,7 +181,7 @@ Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, const WindowPix
     if (resolution2 != 0) margin = ToPixels({ToPixels({margin * resolution2}, 1 / r), resolution2}, r);
 
     const bool isTurned = driver.IsPageRotationOn();
-    const int fullWidth = ToPixels({FieldWidth, driver.Inquiry().GetBasicX()}, r);
+    const int fullWidth = ToPixels({SensorDots, driver.Inquiry().GetBasicX()}, r);
     int mostWidth = (driver.m_MaxWidth * scale * r).IntegerPart(),
         mostLength = (driver.m_MaxLength * scale * r).IntegerPart();
     if (isTurned && driver.ScanOrientation % 2 != 0) std::swap(mostWidth, mostLength);

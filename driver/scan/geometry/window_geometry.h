@@ -9,6 +9,7 @@ struct WindowFormat { // what the scanner sends
     bool isJpeg = false;
 };
 
+// The scan thread's, and between two scans the host's
 struct WindowGeometry {
     static constexpr unsigned short m_wBaseResolution = 1200;
     Sides<WindowFormat> m_WindowFormat; // one side can be grey, and the other one black and white
@@ -17,8 +18,8 @@ struct WindowGeometry {
     Sides<RECT> m_WindowRect; // of the side, as sent
     Sides<RECT> m_MeasuredPaperRect;
     CHardPaperSize m_HardPaperSizeDetect;
-    Rational m_SizeDetectMargins[4];
+    Rational m_SizeDetectMargins[4]; // left, top, right, bottom; inches
     Sides<DetectedArea> m_DetectedArea;
-    Rational m_ScanAreaInches[4];
+    Rational m_ScanAreaInches[4]; // x, y, width, length
     int m_AmountOfMargin[4]{};
 };

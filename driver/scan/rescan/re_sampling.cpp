@@ -15,7 +15,7 @@
 
 bool SkipsBlankPages(Driver& d) { return d.TagReadPage & SidesCode::SkipBlank; }
 bool SeparatesByPatchCode(Driver& d) { return d.PatchcodeEnable == 1 && d.DetectJobSep != 0; }
-static bool ReadsBarcodes(Driver& d) { return d.BarAutoReadFront != 0 || d.BarAutoReadBack != 0; }
+bool ReadsBarcodes(Driver& d) { return d.BarAutoReadFront != 0 || d.BarAutoReadBack != 0; }
 
 bool NeedsImageAnalysis(Driver& d) {
     return d.TagPreScan != 0 || d.TagAutoSize != 0 || SkipsBlankPages(d) || SeparatesByPatchCode(d);

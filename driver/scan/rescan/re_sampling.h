@@ -11,6 +11,7 @@ bool IsReSamplingOn(SDK_DRIVERC& driver, const CFilterParams& requests);  // dec
 bool NeedsImageAnalysis(SDK_DRIVERC& driver);
 bool SkipsBlankPages(SDK_DRIVERC& driver);
 bool SeparatesByPatchCode(SDK_DRIVERC& driver);
+bool ReadsBarcodes(SDK_DRIVERC& driver);
 
 // The form that serves all windows and detectors
 ImageRequest GetHeavistImageScan(SDK_DRIVERC& driver, const HEAVYIMAGEINFO& windows, const CFilterParams& requests);
@@ -25,5 +26,5 @@ void SetReSamplingScanAhead(SDK_DRIVERC& driver, const ImageRequest* request = n
                             BiLevelMode biLevelMode = PlainBiLevel);
 void ReScanPage(SDK_DRIVERC& driver); // asks for the host's image of a kept side, unless that is buffered
 void ReScanWindow(SDK_DRIVERC& driver, int resolution, int samples, int bits);
-void ReScanScanAhead(SDK_DRIVERC& driver,
-                     const ImageRequest& request); // SCAN with the common scan mode; no scan needs it
+// SCAN with the common scan mode; no scan needs it
+void ReScanScanAhead(SDK_DRIVERC& driver, const ImageRequest& request);
