@@ -218,7 +218,7 @@ public:
     void FeedPage(bool waitOnPanel = false, bool firstLoad = false);
     void ScanConditionSetup();                                                       // unit, windows, scan mode
     void PageProcessingSet(bool bothSides, bool front);                              // SCAN; marks the sides in process
-    int ReadRound(SDKMsgDataC& data, int wanted);                                    // 0 goes on; else the ending code
+    int ReadRound(SDKMsgDataC& data, const TranStatus& transfer);                    // 0 goes on; else the ending code
     virtual TranStatus ReadTransferByteCalc(int budget, const ImageForm& form = {}); // lines and bytes a read
     virtual int GetByteSync(const ImageForm& form = {});                             // bytes a line of one plane
     virtual int GetSyncFromWidth(int width, bool keepPixelBytes, int samples = 0, int bits = 0) = 0; // the same

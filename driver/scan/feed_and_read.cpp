@@ -204,9 +204,11 @@ int SDK_DRIVERC::ReadTransfer(Bytes destination) {
     return PixError::EndOfImage;
 }
 
-int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, int wanted) {
+int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, const TranStatus& transfer) {
+    WriteDriverLogF("ReadRound  pTemp=0x%08zx  trnByteCount=%u  lTransferByteCount=%u", reinterpret_cast<size_t>(&data),
+                    transfer.dwLineBytes, transfer.dwLineBytes);
     const size_t most = m_MaxTransferBytes / m_lReadLineUnit * m_lReadLineUnit;
-    data.SetSize(wanted);
+    data.SetSize(transfer.dwTranByteCount);
     const Bytes buffer = data.GetData();
     size_t received = 0;
     int code = 0;

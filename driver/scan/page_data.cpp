@@ -24,6 +24,7 @@ void SDK_DRIVERC::ScanReadData(MsgPtr&, int flags) {
 
 void SDK_DRIVERC::ScanReadDataProc(int flags) {
     WriteDriverLog("ScanReadData START");
+    LogWindowGeometry("ScanReadData START");
     m_lStepArgument = flags;
     if (IsTwainHost() && m_bTwainExecBatchSep && !m_bTwainPageEndDone) {
         try {
@@ -69,7 +70,7 @@ bool SDK_DRIVERC::ReplayBlock(CPageImageBuffer& page) {
 bool SDK_DRIVERC::ReadBlock() {
     DataMsgPtr data = AllocateReadBuffer();
     if (!std::exchange(m_bTransferSizeCached, true)) m_TranStatus = ReadTransferByteCalc(int(data->GetCapacity()));
-    const int code = ReadRound(*data, int(m_TranStatus.dwTranByteCount));
+    const int code = ReadRound(*data, m_TranStatus);
     if (code != 0 && code != PixError::EndOfImage) ThrowError(code);
     const bool isComplete = code == PixError::EndOfImage;
     if (isComplete && !GetWindowFormat().isJpeg)

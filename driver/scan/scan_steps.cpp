@@ -104,6 +104,7 @@ bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
         throw;
     }
     LogWindowGeometry("ScanPageLoaded END");
+    WriteDriverLog("ScanPageLoaded END");
     return true;
 }
 
@@ -149,7 +150,9 @@ void SDK_DRIVERC::ScanPageStartProc(int flags) {
     }
     if (m_bScanCancel) ThrowError(PixError::Cancelled);
 
+    LogWindowGeometry("PreScanPageStart START");
     PreScanPageStart(flags);
+    LogWindowGeometry("PreScanPageStart END");
     MeasureAheadonpagescanByScanPageStart();
     WriteDriverLog("ScanPageStart  StopCheck");
     CheckPanelStop(Continuation);
@@ -162,6 +165,7 @@ void SDK_DRIVERC::ScanPageStartProc(int flags) {
         WriteDriverLog("ScanPageStart INTERNAL_TAG_PROCESS_THIS_PAGE  <-- 1");
         PutTags(*this, {{TagId::ProcessThisPage, 1}});
     }
+    LogWindowGeometry("ScanPageStart END");
     BeginSimulatedPage(*this);
     if (m_Device.IsNoDevice()) {
         if (IsHeld(VK_SHIFT)) ThrowError(PixError::NoPage);
@@ -176,6 +180,7 @@ void SDK_DRIVERC::PreScanPageStart(int flags) {
     LogWindowGeometry("CreateScanPanel START");
     CreateScanPanel();
     LogWindowGeometry("CreateScanPanel END");
+    LogWindowGeometry("ScanPageStart Set END");
     m_lStepArgument = flags;
     m_bBatchSepRequested = m_bTwainExecBatchSep = m_bTwainPageEndDone = false;
     WriteDriverLog("PreScanPageStart END");
@@ -229,6 +234,7 @@ void SDK_DRIVERC::FinishPage(int flags) {
     m_bEndorserStringBuilt = false;
     SDKDriverBaseC::ScanPageFinish(flags);
     LogWindowGeometry("ScanPageFinish End");
+    WriteDriverLog("ScanPageFinish End");
 }
 
 // Without scan ahead the rest of a sheet waits for the next scan. With it, the end of the batch ejects the sheet.

@@ -9,7 +9,7 @@
 ImageBlock ReceiveBlock(Driver& d, const ImageForm& form) {
     DataMsgPtr data = d.AllocateReadBuffer();
     const TranStatus transfer = d.ReadTransferByteCalc(int(data->GetCapacity()), form);
-    const int code = d.ReadRound(*data, int(transfer.dwTranByteCount));
+    const int code = d.ReadRound(*data, transfer);
     if (code != 0 && code != PixError::EndOfImage) ThrowError(code);
     if (!d.GetWindowFormat().isJpeg && !IsSizeOpen(d))
         data->SetSize(data->GetSize() / transfer.dwLineBytes * transfer.dwLineBytes);
