@@ -166,5 +166,6 @@ void PrepareBlankSkip(Driver& d, int procCode) {
 }
 
 bool IsSideWaiting(Driver& d) {
-    return d.m_ScannerState.Is(bScan) && !d.m_bBatchMode && SkipsBlankPages(d) && d.m_PageProcessingSides.IsAny();
+    if (!d.m_ScannerState.Is(bScan) || d.m_bBatchMode) return false;
+    return d.m_bReSamplingNotErase || (SkipsBlankPages(d) && d.m_PageProcessingSides.IsAny());
 }

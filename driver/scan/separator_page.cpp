@@ -40,6 +40,7 @@ void GoOnBehindSeparator(Driver& d) {
     } else if (d.m_bDuplexScanType) {
         d.m_bFront = false;
         d.Window = -d.WindowCountBack;
+        if (d.m_iNumberOfPages > 1) --d.m_iNumberOfPages; // the scanner counts the whole sheet against the limit
     }
 }
 } // namespace

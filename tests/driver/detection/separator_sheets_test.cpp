@@ -22,7 +22,8 @@ bool HasPatch(const platform::Bitmap& page) {
 std::string Jobs(ReadingHost& host) {
     std::string jobs;
     for (const host::Page& page : host.ReadAll()) {
-        if (page.isImage) jobs += HasPatch(PictureOf(page)) ? 'P' : page.back ? 'b' : 'f';
+        const bool isSheet = page.isImage && page.length > 1; // a TWAIN host gets one line for a separator
+        if (isSheet) jobs += HasPatch(PictureOf(page)) ? 'P' : page.back ? 'b' : 'f';
         if (page.separates) jobs += '|';
     }
     return jobs;
@@ -94,6 +95,27 @@ TEST(SeparatorSheet, IsStillScannedAtThePageLimitOfAScanAhead) {
             host.scanner.AddSheets({Plain(), Separator("WnnW"), Plain()});
             EXPECT_EQ(Jobs(host), jobs) << limit;
         }
+}
+
+TEST(SeparatorSheet, CountsWithBothSidesAgainstThePageLimitOfATwainHost) {
+    ReadingHost host("PatchcodeEnable=1, ScanAhead=1, ScanAheadMaxPages=2, ScanType=Duplex");
+    host.BecomeTwainHost();
+    host.scanner.AddSheets({Separator("nWnW"), Plain()});
+    EXPECT_EQ(Jobs(host), "|fb");
+}
+
+// Between the two, the sheet waits in the scanner.
+TEST(SeparatorSheet, FollowsItsSeparatorInSpiteOfTheStopKey) {
+    ReadingHost host("PatchcodeEnable=1");
+    platform::FreezeClock();
+    host.scanner.AddSheets({Separator("WnnW"), Plain()});
+    host.scanner.BeforeCommand([&, isPressed = std::make_shared<bool>()](const std::string& name) {
+        if (name == "SCAN" && !std::exchange(*isPressed, true)) host.scanner.PressKeys({.stop = true});
+        platform::Advance(1100); // the keys are read once a second
+    });
+    EXPECT_EQ(Jobs(host), "|P");
+    platform::Advance(3000);
+    EXPECT_EQ(Jobs(host), "f");
 }
 
 TEST(SeparatorSheet, IsNotHiddenByTheReverseImage) {
