@@ -45,7 +45,7 @@ FilterProcessScope::~FilterProcessScope() {
     for (const auto& [name, slot] : Slots)
         if (const std::unique_ptr<CFilter> filter = std::move(m_Context.*slot))
             TraceDelete("FilterProcess", name, filter.get());
-    WriteDriverLogF("EndFilterProcess");
+    WriteDriverLog("EndFilterProcess");
 }
 
 // The buffer keeps the image as the steps got it, for those who work on it again.

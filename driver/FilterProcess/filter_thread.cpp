@@ -18,7 +18,7 @@ bool IsPrivate(const SDKMsgC& message) {
 }
 
 void FlushExtInfoQueue(Driver& driver) {
-    WriteDriverLogF("FlushExtInfoQueue");
+    WriteDriverLog("FlushExtInfoQueue");
     driver.m_qExtInfo.Clear();
 }
 
@@ -223,7 +223,7 @@ public:
     ~FilterThreadMark() {
         FlushExtInfoQueue(m_Driver);
         m_Driver.m_dwFilterThreadId = 0;
-        WriteDriverLogF("SDK_DRIVERC ThreadProcess   -->>  End process");
+        WriteDriverLog("SDK_DRIVERC ThreadProcess   -->>  End process");
         ClearThreadLogName();
     }
 

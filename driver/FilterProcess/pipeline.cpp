@@ -122,7 +122,7 @@ ImagePtr BlockFilterProcess(ImagePtr block, FilterParameter& parameter, FilterCo
     block = RunSteps(BlockSteps, std::move(block), parameter, context, flags);
     block = FLTFinish(std::move(block), parameter, context, flags);
     if (flags & LastBlock) lines.SetLevel(0);
-    WriteDriverLogF("BlockFilterProcess End");
+    WriteDriverLog("BlockFilterProcess End");
     return block;
 }
 

@@ -25,9 +25,9 @@ CHandleHolder NewEvent() {
 }
 
 void ProcessBarcode(BARCODE_REQUEST& request) {
-    WriteDriverLogF("ProcessBarcode start");
+    WriteDriverLog("ProcessBarcode start");
     request.nResult = request.detector.Detect(*request.pImage->GetHeader());
-    WriteDriverLogF("ProcessBarcode end");
+    WriteDriverLog("ProcessBarcode end");
 }
 
 // Threads that have outlived their drivers. They run this module's code, so it stays until they have ended.
@@ -57,13 +57,13 @@ struct BarcodeThread::Shared {
 unsigned BarcodeThread::Run(void* parcel) {
     const std::shared_ptr<Shared> shared = Unwrap<Shared>(parcel);
     SetThreadLogName("BARCODE ");
-    WriteDriverLogF("BarcodeThread start");
-    WriteDriverLogF("CoInitialize");
+    WriteDriverLog("BarcodeThread start");
+    WriteDriverLog("CoInitialize");
     const HRESULT com = CoInitialize(nullptr);
     if (com < 0) WriteDriverLogF("CoInitialize failed. 0x%08x", unsigned(com));
     MSG message{};
     PeekMessageA(&message, nullptr, WM_USER, WM_USER, PM_NOREMOVE); // makes the queue
-    WriteDriverLogF("BarcodeThread ready");
+    WriteDriverLog("BarcodeThread ready");
     SetEvent(shared->hBarcodeReady.Get());
     if (shared->bQuit && shared->nOpenRequests == 0) PostQuitMessage(0);
 
@@ -76,41 +76,41 @@ unsigned BarcodeThread::Run(void* parcel) {
         --shared->nOpenRequests;
         SetEvent(request->hDone.Get());
     }
-    WriteDriverLogF("CoUninitialize");
+    WriteDriverLog("CoUninitialize");
     if (com >= 0) CoUninitialize();
-    WriteDriverLogF("BarcodeThread end");
+    WriteDriverLog("BarcodeThread end");
     ClearThreadLogName();
     return unsigned(message.wParam);
 }
 
 BarcodeThread::BarcodeThread() : m_pShared(std::make_shared<Shared>()) {
     if (m_pShared->hBarcodeReady.IsInvalid()) return;
-    WriteDriverLogF("Create barcode thread and wait...");
+    WriteDriverLog("Create barcode thread and wait...");
     Parcel<Shared> parcel = Wrap(m_pShared);
     const auto thread =
         reinterpret_cast<HANDLE>(_beginthreadex(nullptr, 0, Run, parcel.get(), 0, &m_dwBarcodeThreadId));
     if (!thread) {
-        WriteDriverLogF("Fail to create barcode thread");
+        WriteDriverLog("Fail to create barcode thread");
         return;
     }
     std::ignore = parcel.release();
     m_hBarcodeThread.Attach(thread);
     WaitForSingleObject(m_pShared->hBarcodeReady.Get(), StartLimit);
-    WriteDriverLogF("barcode thread ready");
+    WriteDriverLog("barcode thread ready");
 }
 
 // Only the library can hold the thread up. Ended by force, it might keep a lock of the whole process.
 BarcodeThread::~BarcodeThread() {
     if (m_hBarcodeThread.IsInvalid()) return;
-    WriteDriverLogF("Post KOR_WM_QUITBARCODE and wait...");
+    WriteDriverLog("Post KOR_WM_QUITBARCODE and wait...");
     m_pShared->bQuit = true;
     PostThreadMessageA(m_dwBarcodeThreadId, KOR_WM_QUITBARCODE, 0, 0);
     const DWORD limit = m_pShared->nOpenRequests > 0 ? EndLimit : INFINITE;
     if (WaitForSingleObject(m_hBarcodeThread.Get(), limit) == WAIT_TIMEOUT) {
-        WriteDriverLogF("timeout and terminate barcode thread");
+        WriteDriverLog("timeout and terminate barcode thread");
         LateThreads::Add(std::move(m_hBarcodeThread));
     }
-    WriteDriverLogF("complete barcode thread and restart");
+    WriteDriverLog("complete barcode thread and restart");
 }
 
 std::optional<int> BarcodeThread::Read(const std::shared_ptr<BARCODE_REQUEST>& request,
@@ -118,7 +118,7 @@ std::optional<int> BarcodeThread::Read(const std::shared_ptr<BARCODE_REQUEST>& r
     request->nResult = 0;
     request->hDone = NewEvent();
     if (m_hBarcodeThread.IsInvalid() || request->hDone.IsInvalid()) return 0;
-    WriteDriverLogF("Post KOR_WM_READBARCODE and wait...");
+    WriteDriverLog("Post KOR_WM_READBARCODE and wait...");
     const DWORD start = GetTickCount();
     Parcel<BARCODE_REQUEST> parcel = Wrap(request);
     ++m_pShared->nOpenRequests;
@@ -129,9 +129,9 @@ std::optional<int> BarcodeThread::Read(const std::shared_ptr<BARCODE_REQUEST>& r
     std::ignore = parcel.release();
     while (WaitForSingleObject(request->hDone.Get(), PollInterval) == WAIT_TIMEOUT) {
         if (GetTickCount() - start < ReadLimit && !givesUp()) continue;
-        WriteDriverLogF("timeout");
+        WriteDriverLog("timeout");
         return {};
     }
-    WriteDriverLogF("complete bardetect");
+    WriteDriverLog("complete bardetect");
     return request->nResult;
 }
