@@ -2,14 +2,18 @@
 #include "driver/log/driver_log.h"
 #include "KorClassLib/throw_error.h"
 #include <algorithm>
+#include <new>
 
 namespace {
 
 // "SCSI: R: ReadCDB: 28 00 ..."; of long data the beginning and the end
 void TraceBytes(char letter, const SDKCmdC* layout, ConstBytes bytes) {
     if (!IsDriverLogOn()) return;
-    const std::string name = layout ? layout->GetName() + std::string(": ") : "";
-    WriteDriverLog(std::string("SCSI: ") + letter + ": " + name + HexExcerpt(bytes, 128, 118));
+    try {
+        const std::string name = layout ? layout->GetName() + std::string(": ") : "";
+        WriteDriverLog(std::string("SCSI: ") + letter + ": " + name + HexExcerpt(bytes, 128, 118));
+    } catch (const std::bad_alloc&) { // the line is lost: a destructor writes the answer's
+    }
 }
 
 // The trace has its own idea of how long plain bytes are: it shows all that a vendor's command may have.
