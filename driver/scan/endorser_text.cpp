@@ -32,6 +32,7 @@ void SDK_DRIVERC::GetEndorserString(FilterParameter* page) {
         else
             PutCarried(std::make_unique<SDKMsgTagAsciiC>(TagId::LastPageEndorser, text));
     } catch (int code) {
-        WriteDriverLogF("GetEndorserString error %d", code); // the page goes on without its text
+        WriteDriverLogF("GetEndorserString error %d", code); // the page goes on without its text,
+        if (page) CheckSheetLost();                          // unless a jam has taken it out of its buffer
     }
 }
