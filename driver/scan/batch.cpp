@@ -3,6 +3,7 @@
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/blank_skip.h"
 #include "driver/scan/queue_traffic.h"
+#include "driver/scan/rescan/page_notices.h"
 #include "driver/scsi/command_statistics.h"
 #include "driver/scsi/scsi_request.h"
 #include "driver/sdk_driver.h"
@@ -90,8 +91,7 @@ void SDK_DRIVERC::ResetPageState() {
 // The next batch must not ask for a page that an error has taken out of the scanner.
 void SDK_DRIVERC::ForgetFailedPage() {
     m_bReSamplingNotErase = false;
-    m_PatchResult = {};
-    m_ReSamplingSides.Clear();
+    ForgetFindings(*this);
     AllReset(0, AllScannerFlags);
 }
 

@@ -2,6 +2,7 @@
 #include "driver/FilterProcess/jpeg_markers.h"
 #include "driver/log/driver_log.h"
 #include "driver/scan/batch_separation.h"
+#include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/sdk_driver.h"
 #include "KorClassLib/round_up.h"
@@ -98,12 +99,8 @@ void SDK_DRIVERC::DataEraseIfChanged() {
     if (!IsDataEraseNeeded()) return;
     const bool isSheetWaiting = m_bPageFed && !m_ScannerState.Is(bScan); // the new settings are for this sheet
     DataErase(BothSidesOfSheet);
-    m_MultiScanState.Reset();
-    m_ReSamplingSides.Clear();
+    ForgetFindings(*this);
     m_PageProcessingSides.Clear();
-    m_PatchResult = {};
-    m_DetectedArea = {};
-    m_DirectionResult = {};
     m_HardPaperSizeDetect.Clear();
     if (!isSheetWaiting) InitializeScanner();
 }

@@ -3,6 +3,7 @@
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/blank_skip.h"
 #include "driver/scan/queue_traffic.h"
+#include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
@@ -98,9 +99,11 @@ bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
     try {
         PageScan(PaperQuestion);
         if (m_Device.IsNoDevice() && IsHeld(VK_SHIFT)) ThrowError(PixError::NoPage);
-    } catch (int code) {
+    } catch (...) {
+        const int code = CaughtError();
         WriteDriverLogF("ScanPageLoaded throw %d", code);
         AbandonLoadedPage();
+        if (code != PixError::NoPage) ForgetFailedPage();
         throw;
     }
     LogWindowGeometry("ScanPageLoaded END");
@@ -115,9 +118,7 @@ void SDK_DRIVERC::AbandonLoadedPage() {
         InitializeScanner();
     } catch (int) { // the host learns why there is no page, not what came after it
     }
-    m_MultiScanState.Reset();
-    m_DirectionResult = {};
-    m_ReSamplingSides.Clear();
+    ForgetFindings(*this);
     m_lpBatchScanSize.clear();
 }
 

@@ -41,6 +41,11 @@ void TakeMessage(SDKDriverBaseC& driver, MsgPtr message, bool wasHeld) {
     }
 }
 
+// A separator changes that setting, and the end of its scan puts the host's value back: this must not get lost.
+bool IsSeparationMode(const SDKMsgC& message) {
+    return IsTagMessage(message) && static_cast<const SDKMsgTagBaseC&>(message).m_wTagId == TagId::DetectJobSep;
+}
+
 void LogDropped(const SDKMsgC& message) {
     switch (const int type = message.GetMsgType()) {
     case SDK_MSG_ERROR:
@@ -172,6 +177,7 @@ void SDKDriverBaseC::ScanAheadClearInternal() {
             }
             LogMessage(AppLog, "AppQueue", *message);
             LogDropped(*message);
+            if (IsSeparationMode(*message)) ApplyTagMessage(std::move(message), false);
         }
         ResetWindowSelection();
         m_ScanState = ScanIdle;
