@@ -122,17 +122,4 @@ TEST_F(LargeBuffer, WithoutAFileTheMemoryIsTheLimit) {
     EXPECT_EQ(ThrownCode([&] { other.Write("a", 1); }), PixError::NoMemory);
 }
 
-TEST_F(LargeBuffer, LeavesNoFileWhenThereIsNoMemoryForItsName) {
-    const std::string folder = "C:\\Windows\\Temp\\";
-    for (int number = 1; number <= 5; ++number) {
-        platform::FailAllocation(number);
-        try {
-            CLargeBuffer().SetTempPath(folder);
-        } catch (const std::bad_alloc&) {
-        }
-        platform::FailAllocation(0);
-        EXPECT_EQ(Leftovers(), 0) << number;
-    }
-}
-
 } // namespace

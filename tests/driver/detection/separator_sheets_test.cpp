@@ -118,6 +118,15 @@ TEST(SeparatorSheet, FollowsItsSeparatorInSpiteOfTheStopKey) {
     EXPECT_EQ(Jobs(host), "f");
 }
 
+TEST(SeparatorSheet, ThatJamsDoesNotHideTheNext) {
+    ReadingHost host("ScanType=Feeder, TagBlankSkip=1, PatchcodeEnable=1, DetectJobSep=Scan");
+    host.scanner.AddSheets({Separator("WnnW"), Separator("WnWn")});
+    ASSERT_EQ(host.AskForPaper(), ScanningHost::Paper); // its bars have been seen
+    host.scanner.SetFault({"PANEL", platform::PaperJam});
+    ASSERT_EQ(host.ScanPage(), PixError::Jam);
+    EXPECT_EQ(Jobs(host), "|Pb");
+}
+
 TEST(SeparatorSheet, IsNotHiddenByTheReverseImage) {
     ReadingHost host("BitsPerSample=1");
     host.BecomeTwainHost();

@@ -121,6 +121,15 @@ void JobHost::Feed(const Stack& stack) {
 
 std::vector<host::Page> JobHost::ReadAll() { return ::ReadAll(*m_Reader); }
 
+void JobHost::GiveUp(const Stack& stack, int pagesRead) {
+    Feed(stack);
+    for (host::Page page; pagesRead > 0; --pagesRead) Read(page);
+    int answer = 0;
+    Driver::Send(Message::IsPaperLoaded, 1, &answer);
+    Driver::Send(Message::ScanAheadClear);
+    scanner.EmptyFeeder();
+}
+
 std::string JobHost::FaultOfScan(const Stack& stack) {
     const size_t before = scanner.Ejected().size();
     Feed(stack);

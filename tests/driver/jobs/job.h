@@ -69,7 +69,8 @@ public:
     void Feed(const Stack& stack);
     bool Read(host::Page& page) { return m_Reader->Read(page); }
     std::vector<host::Page> ReadAll();
-    std::string FaultOfScan(const Stack& stack); // the first that is found; empty: each page is as it should be
+    void GiveUp(const Stack& stack, int pagesRead); // asks for the next, drops it, and takes the paper away
+    std::string FaultOfScan(const Stack& stack);    // the first that is found; empty: each page is as it should be
 
 private:
     void Begin(const Job& job);

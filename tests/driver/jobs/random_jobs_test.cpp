@@ -89,9 +89,12 @@ std::string RandomStack(Dice& dice) {
 struct Work {
     Job job;
     std::vector<std::string> stacks;
+    std::string givenUp; // a stack before these, of which the host reads only some pages
+    int pagesRead = 0;
 
     std::string Describe() const {
         return job.Settings() + (job.margin ? ", margin " + std::to_string(job.margin) : "") + "; " +
+               (givenUp.empty() ? "" : std::to_string(pagesRead) + " pages of " + givenUp + ", ") +
                testing::PrintToString(stacks);
     }
 };
@@ -105,6 +108,7 @@ void ExpectRightPages(const std::vector<Work>& works, const std::string& name = 
             what += (host ? "; then " : ": ") + work.Describe();
             const Watchdog watchdog(what);
             host ? host->ChangeTo(work.job) : void(host.emplace(work.job));
+            if (!work.givenUp.empty()) host->GiveUp(StackOf(work.givenUp), work.pagesRead);
             for (const std::string& stack : work.stacks)
                 if (fault.empty()) fault = host->FaultOfScan(StackOf(stack));
             if (!fault.empty()) break;
@@ -124,6 +128,10 @@ TEST(RandomJobs, GiveThePagesOfTheirSheets) {
         if (dice.OneIn(4)) works[0].stacks.push_back(RandomStack(dice));
         if (dice.OneIn(4)) works.push_back({RandomJob(dice, place), {RandomStack(dice)}});
         if (place.twain && works.size() > 1) works[1].job.addon = false; // it could not set the counter any more
+        if (!works[0].job.addon && dice.OneIn(4)) { // its counter would depend on how far the scanner was ahead
+            works[0].givenUp = RandomStack(dice);
+            works[0].pagesRead = dice.Below(3);
+        }
         ExpectRightPages(works, "job " + std::to_string(seed) + ", ");
     }
 }
@@ -143,6 +151,16 @@ TEST(PageLimit, EndsAScanOfTwoWindowsWithTheScannersBatch) {
     for (const JobSides sides : {JobSides::Front, JobSides::Both}) {
         const Job job{.sides = sides, .second = SecondForm::FrontWindow, .pageLimit = 3, .ahead = true};
         ExpectRightPages({{job, {"card card card"}}});
+    }
+}
+
+TEST(StackThatIsGivenUp, LeavesNothingToTheNext) {
+    for (const bool ahead : {false, true}) {
+        const Job measures{.form = {Kind::Grey}, .sides = JobSides::Printed, .size = Size::ByScanner, .ahead = ahead};
+        ExpectRightPages({{measures, {"card"}, "small"}});
+        const Job separates{.sides = JobSides::Printed, .patches = Patches::Scan, .ahead = ahead};
+        ExpectRightPages({{separates, {"patchII patchVI"}, "patchII card", 1}});
+        ExpectRightPages({{separates, {"small"}, "patchVI"}});
     }
 }
 

@@ -2,6 +2,7 @@
 // Each allocation, not a sample of them: JOBS_STRIDE=1 driver_jobs_tests --gtest_filter='*Allocation*'
 // A longer stack: JOBS_SHEETS=500 driver_jobs_tests --gtest_filter='ManySheets.*'
 #include "KorClassLib/block_memory.h"
+#include "KorClassLib/large_buffer.h"
 #include "KorClassLib/throw_error.h"
 #include "platform/scanner_testing.h"
 #include "platform/testing.h"
@@ -93,20 +94,48 @@ TEST_P(EachAllocation, FailsOnce) {
     }
 }
 
-// It tidies up in destructors, where an exception would end the process. A sample of the allocations misses these few.
-TEST(FilterThread, EndsWhicheverAllocationFails) {
+// Whichever of its allocations fails, the action ends. `check` gets its error.
+void FailEachAllocation(const std::function<void()>& action, const std::function<void(int error)>& check) {
+    for (int number = 1, left = 0; left == 0; ++number) {
+        SCOPED_TRACE(number);
+        platform::FailAllocation(number);
+        const int error = ErrorOf(action);
+        left = platform::AllocationsUntilFailure();
+        platform::FailAllocation(0);
+        check(error);
+    }
+}
+
+// In a destructor an exception would end the process. A sample of a scan's allocations misses these few.
+TEST(Destructors, OfTheFilterThreadNeedNoMemory) {
     JobHost host({});
     SDKDriverBaseC& driver = host.Inside();
     driver.m_pqExtraGet = &driver.m_qScan;
-    for (int number = 1, left = 0; left == 0; ++number) {
+    const auto prepare = [&] {
         driver.Join();
         driver.m_qScan.PutBuffer(std::make_unique<SDKMsgScanDoneC>());
-        platform::FailAllocation(number);
-        const int error = ErrorOf([&] { driver.CustomFilterPages(); });
-        left = platform::AllocationsUntilFailure();
-        platform::FailAllocation(0);
-        EXPECT_TRUE(error == PixError::NoMemory || !driver.m_qExtra.IsEmpty()) << number;
-    }
+    };
+    prepare();
+    FailEachAllocation([&] { driver.CustomFilterPages(); },
+                       [&](int error) {
+                           EXPECT_TRUE(error == PixError::NoMemory || !driver.m_qExtra.IsEmpty());
+                           prepare();
+                       });
+}
+
+TEST(Destructors, ThatTraceACommandNeedNoMemory) {
+    JobHost host({.place = {.logs = true}});
+    host.scanner.ForgetCommands();
+    FailEachAllocation([&] { host.Inside().ScanReadPanel(); },
+                       [](int error) { EXPECT_TRUE(error == 0 || error == PixError::NoMemory); });
+    EXPECT_TRUE(host.scanner.CommandNames().ends_with("PANEL"));
+}
+
+TEST(LargeBuffer, LeavesNoFileWhenThereIsNoMemoryForItsName) {
+    const FreshMachine machine;
+    const std::filesystem::path folder = platform::HostPath("C:\\Windows\\Temp");
+    FailEachAllocation([] { CLargeBuffer().SetTempPath("C:\\Windows\\Temp\\"); },
+                       [&](int) { EXPECT_EQ(CountEntries(folder), 0u); });
 }
 
 TEST(ManySheets, NeedNoMoreThanTen) {

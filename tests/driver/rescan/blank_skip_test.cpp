@@ -98,7 +98,8 @@ TEST(BlankSkips, StopKeyLetsTheSheetEnd) {
 
 TEST(BlankSkips, CancelAmongBlankSheetsEndsOnlyItsOwnScan) {
     MarkedScans host("TagBlankSkip=1");
-    host.Feed({{0, 0}, {0, 0}, {3, 0}});
+    host.Feed({{1, 0}, {0, 0}, {3, 0}});
+    ASSERT_EQ(host.ScanPage(), 0); // a stop holds for a while after a page
     host.scanner.BeforeCommand([&](const std::string& name) {
         if (name == "IMAGE") host.Inside().SetScanCancel();
     });
@@ -118,6 +119,14 @@ TEST(BlankSkips, PageLimitOfAScanAheadLetsTheSheetEnd) {
             EXPECT_EQ(host.ScanNumbers(), "1f 2b 3f 4b 5f 6b 7f 8f 9b");
             EXPECT_EQ(host.Count("SCAN"), limit == 1 ? 5 : 3);
         }
+}
+
+TEST(BlankSkips, JamIsToldThatShowsWhenThePrintedTextIsRead) {
+    MarkedScans host("TagBlankSkip=1");
+    host.SetText("EndorserString", "No <C1>");
+    host.Feed({{1, 2}});
+    host.scanner.SetFault({"PRINTED", platform::PaperJam});
+    EXPECT_EQ(host.AskForPaper(), PixError::Jam);
 }
 
 TEST(BlankSkips, JamTakesTheWaitingBackWithIt) {
