@@ -6,6 +6,7 @@
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/tag_base.h"
 #include <algorithm>
+#include <utility>
 
 namespace {
 // The host's page ends here.
@@ -172,12 +173,12 @@ void SDKDriverBaseC::ScanAheadClearInternal() {
             }
             try {
                 message = m_pqAppQueue->GetBuffer(SDKQueueC::Forever, nullptr, AppLog);
+                LogMessage(AppLog, "AppQueue", *message);
+                LogDropped(*message);
+                if (IsSeparationMode(*message)) ApplyTagMessage(std::exchange(message, nullptr), false);
             } catch (...) {
-                break; // nothing more comes
+                break; // nothing more comes, or Join ends it
             }
-            LogMessage(AppLog, "AppQueue", *message);
-            LogDropped(*message);
-            if (IsSeparationMode(*message)) ApplyTagMessage(std::move(message), false);
         }
         ResetWindowSelection();
         m_ScanState = ScanIdle;
