@@ -1,5 +1,6 @@
 // With all features on, the driver gets over a lack of memory, and gives back what it takes.
 // Each allocation, not a sample of them: JOBS_STRIDE=1 driver_jobs_tests --gtest_filter='*Allocation*'
+// (twenty minutes with the sanitizers; four processes share it with JOBS_STRIDE=4 and JOBS_SEED=1 to 4)
 // A longer stack: JOBS_SHEETS=500 driver_jobs_tests --gtest_filter='ManySheets.*'
 #include "KorClassLib/block_memory.h"
 #include "KorClassLib/large_buffer.h"
@@ -72,6 +73,7 @@ TEST_P(EachAllocation, FailsOnce) {
     platform::FailAllocation(INT_MAX);
     ASSERT_EQ(host.FaultOfScan(stack), "");
     const int count = INT_MAX - platform::AllocationsUntilFailure();
+    RecordProperty("allocations", count);
     const int stride = NumberFromEnvironment("JOBS_STRIDE", count / 12);
     for (int number = NumberFromEnvironment("JOBS_SEED", stride / 2); number <= count; number += stride) {
         const std::string what = "allocation " + std::to_string(number) + " of " + std::to_string(count);
