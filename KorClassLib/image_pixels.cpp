@@ -87,6 +87,12 @@ void CImageInfo::Paste(const CImageInfo& source, int x, int y) {
         return ShowNoCodeHere();
     const ImageArea area = Clip({x, y, source.GetWidth(), source.GetHeight()});
     const int step = GetBitsPerStep();
+    const bool isWholeLines = x == 0 && source.Sync() == Sync() && area.width * step == Sync() * 8;
+    if (isWholeLines && area.height > 0) {
+        std::memmove(GetPixelAddress(0, area.y), source.GetPixelAddress(0, area.y - y),
+                     size_t(area.height) * GetLineBytes());
+        return;
+    }
     for (int line = 0; line < area.height; ++line)
         for (int plane = 0; plane < GetPlanes(); ++plane)
             CopyBitsAt(GetPixelAddress(0, area.y + line) + plane * Sync(), area.x * step,

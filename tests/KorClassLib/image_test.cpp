@@ -203,6 +203,19 @@ TEST_F(Images, PastedPixelsAreClipped) {
     }
 }
 
+TEST_F(Images, PastedWholeLinesAreClipped) {
+    for (const Format& format : kFormats)
+        for (const int top : {-2, 3, 9, 11}) {
+            CImageInfo target = Noise(format, 40, 11, 0), band = Noise(format, 40, 5, 0);
+            const Picture before = Read(target), pasted = Read(band);
+            target.Paste(band, 0, top);
+            const auto expected = [&](int x, int y, int sample) {
+                return y >= top && y < top + 5 ? pasted.At(x, y - top, sample) : before.At(x, y, sample);
+            };
+            EXPECT_EQ(Read(target), Make(40, 11, format.spp, expected)) << format.name << " at " << top;
+        }
+}
+
 TEST_F(Images, AreTheSameWhenEveryPlaneIs) {
     for (const Format& format : kFormats) {
         const CImageInfo image = Noise(format);
