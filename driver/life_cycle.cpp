@@ -148,9 +148,9 @@ void SDK_DRIVERC::ReadModelLimits() {
 void SDK_DRIVERC::ResetScanState() {
     static_cast<PageState&>(*this) = PageState();
     static_cast<PageSides&>(*this) = PageSides();
+    Sheet() = {};
     m_lSavedDocumentPlace = DocumentPlace;
     m_bScanTypeLocked = false;
-    m_DetectedArea = {};
 }
 
 void SDK_DRIVERC::StartDriver() {
@@ -216,7 +216,7 @@ void SDK_DRIVERC::PrepareDriver() {
     StartDriverTimer(PollInterval);
     TagScannedPageCount = 0;
     TagFeedCount = 0;
-    if (const auto service = ReadServiceInfo()) m_lFrontBackOffset = service->FrontBackOffset;
+    ReadServiceInfo();
     m_AsciiTagList.AddIfAscii(EndorserString);
 }
 

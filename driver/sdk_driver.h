@@ -15,6 +15,7 @@
 #include "driver/scan/page_sides.h"
 #include "driver/scan/page_state.h"
 #include "driver/scan/rescan/heavy_image.h"
+#include "driver/scan/sheet.h"
 #include "driver/scsi/connection_state.h"
 #include "driver/scsi/inquiry_info.h"
 #include "driver/tagdefs/barcode_tags.h"
@@ -58,6 +59,7 @@ class SDK_DRIVERC : public SDKDriverBaseC,
                     public HostState,
                     public BatchState,
                     public PageState,
+                    public SheetInWork,
                     public PageSides,
                     public WindowGeometry,
                     public PanelState,
@@ -86,6 +88,7 @@ public:
     SDK_DRIVERC();
     ~SDK_DRIVERC() override;
     OpenDialogRegistry m_OpenDialogs{*this};
+    SheetInWork& Sheet() { return *this; }
 
     // The framework's steps
     SDKDeviceBaseC& GetDevice() override;
@@ -203,7 +206,6 @@ public:
     // driver/scan/batch.cpp
     void BuildBatchScanSize();           // once a batch: areas of all windows
     void CheckElapsedTime(int procCode); // PixError::NoPage shortly after a cancel
-    void ResetPageState();
 
     // driver/scan/page_sequence.cpp
     void PageScan(int procCode);
@@ -237,20 +239,18 @@ public:
 
     // driver/scan/windows_and_sides.cpp
     const WindowFormat& GetWindowFormat() const { return m_WindowFormat.of(m_bKor_Front); }
-    bool IsFirstScanSide();                          // also true for one side
-    void InitializePage(bool bothSides, bool front); // upper and lower offset of the side
-    CPageImageBuffer& GetPageImageBuffer();          // front, unless only the back is complete
-    bool HasMultipleWindows();                       // window counts of the tags
-    bool IsMultiWindowMode() const;                  // window counts of the model
-    bool IsFrontBackSameSetting();                   // kept in m_bSidesShareSettings
-    bool IsUniformScanSetting();                     // one scan setting serves all windows
-    bool IsNoPageDetection();                        // no size, spread or direction detection
+    bool IsFirstScanSide();                 // also true for one side
+    CPageImageBuffer& GetPageImageBuffer(); // front, unless only the back is complete
+    bool HasMultipleWindows();              // window counts of the tags
+    bool IsMultiWindowMode() const;         // window counts of the model
+    bool IsFrontBackSameSetting();          // kept in m_bSidesShareSettings
+    bool IsNoPageDetection();               // no size, spread or direction detection
     bool IsPageRotationOn();
     virtual int GetDuplexType() { return EachLine; }
     int ImageCountToPageCount(int images, bool bothSides); // sheets, rounded up
     void CountPage();                                      // the two page counters, unless re-sampled
     void IncrementPageCounters();
-    void RefreshSide() { FrontBack.GetLong(0); } // reading it sets the side in work
+    void RefreshSide(); // takes the chosen side into work
     void MarkSidesInProcess(bool bothSides, bool front);
     void PutPageProcessingTags(); // ends a side, queues its result tags
     void LogWindowGeometry(const char* title);
@@ -450,7 +450,6 @@ private:
     void FinishPage(int flags);
     void StartBatch(int flags);
     void FinishBatch(int flags);
-    void ForgetFailedPage();
     void ClearKeysPressed();
     void CheckStopKey();
     void SendUserGamma();

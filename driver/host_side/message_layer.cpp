@@ -1,6 +1,6 @@
 // What the driver adds to single messages of the host, before and after the framework serves them
 #include "driver/log/driver_log.h"
-#include "driver/scan/rescan/page_notices.h"
+#include "driver/scan/sheet_life.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/dialogs/driver_dialog.h"
@@ -407,10 +407,9 @@ void AfterPaperQuestion(HostCall& call, int code) {
 
 void EjectSheetsAhead(HostCall& call, int) { // no thread of the scan is left that could be at work on them
     Driver& driver = call.driver;
-    driver.DataErase(BothSidesOfSheet);
-    ForgetFindings(driver);
     // A separator has set the mode for its own sheet, whose scan would have put the host's back.
-    if (std::exchange(driver.m_bReSamplingNotErase, false)) driver.DetectJobSep = driver.m_lSavedDetectJobSep;
+    if (driver.m_bReSamplingNotErase) driver.DetectJobSep = driver.m_lSavedDetectJobSep;
+    SheetIsGone(driver);
     if (driver.m_bDriverStarted) IgnoringErrors([&] { driver.InitializeScanner(); });
 }
 

@@ -6,6 +6,7 @@
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"
+#include "driver/scan/sheet_life.h"
 #include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
@@ -101,7 +102,6 @@ void PanelPrescan::FilterPage() {
     if (d.TagSpreadSize != 0) return CopyPageToScanData(d);
     CPageImageBuffer& page = d.GetPageImageBuffer();
     FilterParameter& parameter = page.m_Parameter;
-    d.InitializePage(d.m_bBothSides, d.m_bKor_Front);
     d.SetupImageParameter(parameter);
     if (parameter.GetInputSync() == 0 || parameter.Length == 0) ThrowError(PixError::EmptyImage);
     d.GetEndorserString(&parameter);
@@ -145,9 +145,7 @@ void DropPicture(Driver& d) {
 }
 
 void ForgetSheet(Driver& d) {
-    DropPicture(d);
-    d.m_MultiScanState.Reset();
-    d.m_ReSamplingSides.Clear();
+    SheetIsGone(d);
     d.m_ScannerSeparation.SetNone();
 }
 } // namespace
@@ -168,7 +166,6 @@ void SDK_DRIVERC::Prescan() {
     ForgetSheet(*this);
     if (result != korpanel::PrescanCancelled) ThrowError(result);
     ObjectPosition(SheetMove::Eject);
-    AllReset(0, bParameterSet);
     ThrowError(PixError::CancelledAtPanel);
 }
 

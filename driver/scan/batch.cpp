@@ -3,7 +3,6 @@
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/blank_skip.h"
 #include "driver/scan/queue_traffic.h"
-#include "driver/scan/rescan/page_notices.h"
 #include "driver/scsi/command_statistics.h"
 #include "driver/scsi/scsi_request.h"
 #include "driver/sdk_driver.h"
@@ -38,13 +37,10 @@ void SDK_DRIVERC::StartBatch(int) {
     TakeStatistics();
 
     if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
-    m_bUniformScanSetting = IsUniformScanSetting();
-    m_bTransferSizeCached = false;
     m_lpBatchScanSize.clear();
     m_lBatchStartTime = GetTickCount();
     ExchangePanelValue(0);
 
-    if (m_lPreScanLatch == 0) m_lPreScanLatch = TagPreScan;
     CheckElapsedTime(BatchStart);
     if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
     // The page limit counts images, the page loop sides: it must not ask for more sheets than the scanner's batch has.
@@ -82,19 +78,6 @@ void SDK_DRIVERC::CheckElapsedTime(int procCode) {
 
 // ---- End ----
 
-void SDK_DRIVERC::ResetPageState() {
-    m_bTransferSizeCached = false;
-    if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
-    m_DetectedArea = {};
-}
-
-// The next batch must not ask for a page that an error has taken out of the scanner.
-void SDK_DRIVERC::ForgetFailedPage() {
-    m_bReSamplingNotErase = false;
-    ForgetFindings(*this);
-    AllReset(0, AllScannerFlags);
-}
-
 void SDK_DRIVERC::ClearKeysPressed() {
     GetReadPanel(); // the scanner keeps a key until it is read
     m_bStartKeyPressed = m_bScanStopRequest = m_bStopKeyPending = m_bScanStop = false;
@@ -102,29 +85,17 @@ void SDK_DRIVERC::ClearKeysPressed() {
 
 void SDK_DRIVERC::FinishBatch(int flags) {
     LogWindowGeometry("ScanBatchFinish START");
-    m_bUniformScanSetting = false;
-    ResetPageState();
-    m_bPageFed = false;
     WriteDriverLogF("ScanBatchFinish Start Time = %d", int(GetTickCount()));
     EraseLostPages();
-    if (m_bScanCancel || (m_lLastScanError != 0 && m_lLastScanError != PixError::NoPage)) ForgetFailedPage();
+    const bool hasFailed = m_bScanCancel || (m_lLastScanError != 0 && m_lLastScanError != PixError::NoPage);
 
-    const bool keepsPage = m_bReSamplingNotErase;
     if (m_bScanAheadActive) m_bScanStopRequest = m_bStopKeyPending = false;
     // A cancel ends a run of blank sheets as a stop, but not the next scan.
     if (m_bScanCancel) m_bPanelStopPending = false;
     m_lpBatchScanSize.clear();
-    if (keepsPage && !m_bScanAheadActive) {
+    if (!hasFailed && m_bReSamplingNotErase && !m_bScanAheadActive) {
         WriteDriverLog("ScanBatchFinish End (m_bReSamplingNotErase is true)");
         return;
-    }
-    if (!keepsPage) {
-        if (m_bScanAheadActive || !m_bBothSides || !IsFirstScanSide()) {
-            AllReset(0, AllScannerFlags);
-            m_ReSamplingSides.Clear();
-        }
-        m_DirectionResult = {};
-        m_MultiScanState.Reset();
     }
     // Whatever fails from here on, the host gets its settings back.
     const auto tryTo = [](const char* name, auto step) {
@@ -135,8 +106,7 @@ void SDK_DRIVERC::FinishBatch(int flags) {
         }
     };
     if (m_pKorPanel) m_pKorPanel->SetBatchSep(0);
-    if (!IsSideWaiting(*this)) tryTo("InitializeScanner", [this] { InitializeScanner(); });
-    if (std::exchange(m_bStopBatchSent, false)) DataErase(BothSidesOfSheet);
+    if (hasFailed || !IsSideWaiting(*this)) tryTo("InitializeScanner", [this] { InitializeScanner(); });
     ShowPhase(*this, PanelPhase::Idle);
     if (m_lLastScanError == PixError::NoPage) tryTo("GetReadPanel", [this] { ClearKeysPressed(); });
     WriteDriverLog("m_NoPageTimer.ClearTimer()");
@@ -146,7 +116,6 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     SDKDriverBaseC::ScanBatchFinish(flags);
     WriteDriverLogF("ScanBatchFinish End Time = %d", int(GetTickCount()));
     LogWindowGeometry("ScanBatchFinish END");
-    if (keepsPage) return;
     DetectJobSep = m_lSavedDetectJobSep;
     PutTags(*this, {{TagId::DetectJobSep, m_lSavedDetectJobSep}});
 }

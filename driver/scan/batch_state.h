@@ -15,18 +15,13 @@ struct BatchState {
     int m_lStepArgument = 0;
     int m_lDetectJobSepMode = 0, m_lSavedDetectJobSep = 0;
     int m_lSavedDocumentPlace = 0;
-    int m_lPreScanLatch = 0; // a prescan has been asked for since the last scan without one
     int m_lScanAheadPagesLeft = 0;
     unsigned short m_wMaxDocuments = 0;
     std::atomic<bool> m_bBatchMode = false;
     std::atomic<bool> m_bScanAheadActive = false;
     std::atomic<unsigned> m_lBatchStartTime = 0;
     std::atomic<unsigned> m_lLastPageTime = 0;
-    bool m_bUniformScanSetting = false;
     std::atomic<bool> m_bSidesShareSettings = false;
-    bool m_bTransferSizeCached = false;
-    bool m_bStopBatchSent = false;
-    bool m_bReSamplingNotErase = false;
     std::atomic<bool> m_bScanTypeLocked = false;
     std::vector<BatchScanSize> m_lpBatchScanSize;
     int m_lBatchScanSizeRotation = 0;

@@ -5,8 +5,8 @@
 #include "driver/scan/batch_separation.h"
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"
-#include "driver/scan/rescan/rescan_commands.h"
 #include "driver/scan/rescan/size_detection.h"
+#include "driver/scan/sheet_life.h"
 #include "driver/scan/whole_page.h"
 
 namespace {
@@ -90,46 +90,22 @@ bool WhitePaperSkip(Driver& d) {
         return false;
     }
     if (!page.bImageFilterDone) {
-        d.InitializePage(d.m_bBothSides, d.m_bKor_Front);
         d.SetupImageParameter(page.m_Parameter);
         FilterPageData(d, page, page.m_Parameter);
     }
     const bool isBlank = LooksBlank(d, page);
     d.AllReset(bBlankSkipProcDoneYes, 0);
     page.bJudged = true;
-    if (isBlank) {
-        ReSamplingEnd(d, d.m_bKor_Front);
-        EraseJudgedPage(d);
-    }
+    if (isBlank) EraseJudgedPage(d);
     if (d.TagSpreadSize != 0) d.DataErase({.back = true});
     return isBlank;
 }
 
 // ---- Going on behind a blank side ----
 
-void ForgetBlankSide(Driver& d) {
-    const bool front = d.m_bKor_Front;
-    d.m_lPanelBatchSep = 0;
-    d.m_PatchResult = {};
-    (front ? d.m_PageProcessingSides.front : d.m_PageProcessingSides.back) = false;
-    d.m_bNextPageFront = !front;
-    d.m_MultiScanState.WindowsOf(front) = {};
-    ForgetDirection(d);
-    if (!IsSizeFoundOnce(d)) {
-        d.m_MultiScanState.AreaOf(front) = {};
-    } else if (!d.m_bScanAheadActive) {
-        d.m_MultiScanState.Reset();
-        d.m_DetectedArea = {};
-    }
-}
-
 void GoToNextSide(Driver& d) {
-    ForgetBlankSide(d);
-    const bool isSheetDone = d.m_PageProcessingSides.IsNone();
-    if (isSheetDone && !d.m_bBatchMode)
-        d.AllReset(IsSizeFoundOnce(d) && d.m_bScanAheadActive ? bPageProcessingTagsPut : 0u, FlagsOfOneScan);
-    if (IsSizeFoundOnce(d) && !d.m_ScannerState.Is(bPageProcessingTagsPut)) d.MirrorDetectedArea();
-    if (isSheetDone) d.m_PageProcessingSides.SetBoth();
+    d.m_lPanelBatchSep = 0;
+    SideIsDone(d, d.m_bKor_Front, SideEnd::Blank);
 }
 
 bool IsSideBlank(Driver& d, int procCode) {
@@ -162,7 +138,6 @@ void PrepareBlankSkip(Driver& d, int procCode) {
     if (d.m_bKor_Front) d.FeedPage();
     if (procCode != Continuation || d.m_ScannerState.Is(bParameterSet) || d.m_ScannerState.Is(bScan)) return;
     d.SetScanAhead();
-    d.m_lPreScanLatch = 0;
 }
 
 bool IsSideWaiting(Driver& d) {

@@ -2,8 +2,8 @@
 #include "driver/FilterProcess/jpeg_markers.h"
 #include "driver/log/driver_log.h"
 #include "driver/scan/batch_separation.h"
-#include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"
+#include "driver/scan/sheet_life.h"
 #include "driver/sdk_driver.h"
 #include "KorClassLib/round_up.h"
 #include <algorithm>
@@ -15,12 +15,12 @@ void SDK_DRIVERC::InitializeScanner() {
     constexpr int MostTries = 10;
     constexpr DWORD BetweenTries = 100;
     WriteDriverLog("SCSI InitializeScanner Start");
+    SheetIsGone(*this); // whatever the scanner answers
     for (int tries = 0; tries < MostTries; ++tries) {
         try {
             WriteDriverLog("SCSI InitializeScanner Start While Loop");
             if (const int code = TestUnitReady()) ThrowError(code);
             ObjectPosition(SheetMove::Eject);
-            AllReset(0, AllScannerFlags);
             WriteDriverLog("SCSI InitializeScanner Break While Loop");
             break;
         } catch (int code) {
@@ -38,11 +38,9 @@ void SDK_DRIVERC::InitializeScanner() {
 void SDK_DRIVERC::InitializeVariable() {
     m_bBothSides = false;
     m_bKor_Front = true;
-    m_lPanelBatchSep = m_lPreScanLatch = 0;
-    m_bStopBatchSent = false;
+    m_lPanelBatchSep = 0;
     m_bPanelStopPending = false;
-    DataErase(BothSidesOfSheet);
-    AllReset(0, AllScannerFlags);
+    SheetIsGone(*this);
 }
 
 // ---- Pages kept from the last scan ----
@@ -96,13 +94,7 @@ bool SDK_DRIVERC::IsDataEraseNeeded() {
 }
 
 void SDK_DRIVERC::DataEraseIfChanged() {
-    if (!IsDataEraseNeeded()) return;
-    const bool isSheetWaiting = m_bPageFed && !m_ScannerState.Is(bScan); // the new settings are for this sheet
-    DataErase(BothSidesOfSheet);
-    ForgetFindings(*this);
-    m_PageProcessingSides.Clear();
-    m_HardPaperSizeDetect.Clear();
-    if (!isSheetWaiting) InitializeScanner();
+    if (IsDataEraseNeeded()) BeginSheetAnew(*this);
 }
 
 // ---- A sheet and its scan ----

@@ -101,7 +101,7 @@ ForwardTags Describe(Driver& d, const PageTerritory& page, bool forFilterThread,
     if (!colour) {
         tags.lFrontDropOut = d.DropOutFront;
         tags.lBackDropOut = d.DropOutBack;
-        tags.lColorEnhance = d.FrontBack != 0 ? d.ColorEmphasisFront : d.ColorEmphasisBack;
+        tags.lColorEnhance = d.m_bKor_Front ? d.ColorEmphasisFront : d.ColorEmphasisBack;
     }
     tags.lTransparencyType = d.TransparencyType;
     tags.lTextEnhancedMode = d.GetTextEnhancedMode();

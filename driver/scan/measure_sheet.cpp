@@ -25,13 +25,7 @@ void ForgetSheets(Driver& d) {
         d.InitializeScanner();
     } catch (int) { // the scan itself tells what is wrong with the scanner
     }
-    d.m_MultiScanState.Reset();
-    d.m_ReSamplingSides.Clear();
     d.m_lpBatchScanSize.clear();
-    d.ClearPageBuffers(BothSidesOfSheet);
-    d.m_PageProcessingSides.Clear();
-    d.m_HardPaperSizeDetect.Clear();
-    d.m_bTransferSizeCached = false;
 }
 
 PageDimensions MeasureSheet(Driver& d) {

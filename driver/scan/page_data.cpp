@@ -1,12 +1,12 @@
 // The data of a page on their way to the host: read from the scanner, or from the buffer where the page is kept
 #include "driver/log/driver_log.h"
+#include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include <cstdlib>
 
 void SDK_DRIVERC::ScanReadDataFirst(MsgPtr&, int) {
     m_ManualFeedPanelWait.ClearTimer();
-    if (!m_bUniformScanSetting) m_bTransferSizeCached = false;
     PatchCodeBatchPartitionProc();
 }
 
@@ -68,17 +68,11 @@ bool SDK_DRIVERC::ReplayBlock(CPageImageBuffer& page) {
 }
 
 bool SDK_DRIVERC::ReadBlock() {
-    DataMsgPtr data = AllocateReadBuffer();
-    if (!std::exchange(m_bTransferSizeCached, true)) m_TranStatus = ReadTransferByteCalc(int(data->GetCapacity()));
-    const int code = ReadRound(*data, m_TranStatus);
-    if (code != 0 && code != PixError::EndOfImage) ThrowError(code);
-    const bool isComplete = code == PixError::EndOfImage;
-    if (isComplete && !GetWindowFormat().isJpeg)
-        data->SetSize(data->GetSize() / m_TranStatus.dwLineBytes * m_TranStatus.dwLineBytes);
-    if (m_bBothSides) WritePageData(data, isComplete, false, true);
-    PutImageData(std::move(data), isComplete);
-    if (isComplete && m_bBothSides && GetDuplexType() != EachSideAStream) KeepBackPage();
-    return isComplete;
+    ImageBlock block = ReceiveBlock(*this);
+    if (m_bBothSides) WritePageData(block.data, block.isLast, false, true);
+    PutImageData(std::move(block.data), block.isLast);
+    if (block.isLast && m_bBothSides && GetDuplexType() != EachSideAStream) KeepBackPage();
+    return block.isLast;
 }
 
 // The back came with the front, line by line. It is the next page.
@@ -90,22 +84,12 @@ void SDK_DRIVERC::KeepBackPage() {
     m_pPageBackImageBuffer.lLineBytes = GetByteSync();
 }
 
-// ---- Which side comes next ----
-
+// Behind its last window, a side is no longer to come.
 void SDK_DRIVERC::PageProcessingDone() {
-    const bool isReversed = ReverseScanType != 0;
-    const int window = std::abs(m_nWindow);
-    FrontBackFlags& sides = m_PageProcessingSides;
     const bool isSecond = m_bDuplexScanType && !IsFirstScanSide();
-    if (!m_bReSamplingNotErase && window == (isSecond ? WindowCountBack : WindowCountFront)) {
-        const bool isFront = isSecond == isReversed;
-        // A scan of one side has only that one to end.
-        const bool endsFront = isFront ? sides.front : !sides.back;
-        WriteDriverLogF("%s Page Processing Done", isFront ? "Front" : "Back");
-        (endsFront ? sides.front : sides.back) = false;
-    }
-    if (m_nWindow < 0 ? window == WindowCountBack : window == WindowCountFront)
-        m_bNextPageFront = sides.IsNone() ? !isReversed : m_nWindow < 0 ? !sides.back : sides.front;
+    if (m_bReSamplingNotErase || std::abs(m_nWindow) != (isSecond ? WindowCountBack : WindowCountFront)) return;
+    WriteDriverLogF("%s Page Processing Done", m_bKor_Front ? "Front" : "Back");
+    (m_bKor_Front ? m_PageProcessingSides.front : m_PageProcessingSides.back) = false;
 }
 
 void SDK_DRIVERC::ClearPageBuffers(FrontBackFlags sides) {

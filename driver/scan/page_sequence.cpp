@@ -8,6 +8,7 @@
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/rescan/rescan_commands.h"
 #include "driver/scan/rescan/size_detection.h"
+#include "driver/scan/sheet_life.h"
 #include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
 
@@ -132,7 +133,7 @@ void SDK_DRIVERC::CheckStopKey() {
 SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
     constexpr int PollInterval = 500;
     bool stops = m_bScanStopRequest.exchange(false);
-    AllReset(0, AllScannerFlags);
+    SheetIsGone(*this);
     // A batch of limited length is used up.
     if (error == PixError::WrongState && SkipsBlankPages(*this) && m_wMaxDocuments != 0) ThrowError(PixError::NoPage);
     if (error == PixError::CancelledAtPanel) error = PixError::Cancelled;
@@ -150,8 +151,6 @@ SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
         }
         ObjectPosition(SheetMove::Eject);
         const int keys = WaitForPaper(PollInterval);
-        m_MultiScanState.Reset();
-        ResetPageState();
         m_bStartKeyPressed = m_bScanStopRequest = false;
         if (keys & PanelStart) next = AfterError::Repeat;
         stops = keys & PanelStop;

@@ -1,4 +1,4 @@
-// What holds for the sheet in work
+// How far the scanner is, and where the next job begins
 #pragma once
 #include "driver/FilterProcess/forward_tags_record.h"
 #include "driver/FilterProcess/image_request.h"
@@ -15,7 +15,6 @@ enum ProcCode : int { BatchStart = 1, PaperQuestion = 2, Continuation = 3, Blank
 // The scan thread's, and between two scans the host's
 struct PageState {
     ScannerState m_ScannerState; // written through AllReset
-    bool m_bPageFed = false;
     NewFile m_NewFile = NewFile::None;
     CScannerSeparation m_ScannerSeparation;
     bool m_bBatchSepRequested = false;
@@ -23,14 +22,6 @@ struct PageState {
     bool m_bTwainExecBatchSep = false;
     bool m_bTwainPageEndDone = false;
     int m_lPanelBatchSep = 0;
-    PatchResult m_PatchResult;
-    int m_lDeferredPatchCode = 0;
-    bool m_bSeparatorDetected = false;
-    bool m_bSeparatorBothSides = false;
-    PatchResult m_ReScanPatchResult;
-    std::optional<ForwardTags> m_SeparatorForwardTags; // for the page behind the separator sheet
     bool m_bEndorserStringBuilt = false;
     int m_lPageCompression = 0;
-    DirectionResult m_DirectionResult;
-    TranStatus m_TranStatus;
 };

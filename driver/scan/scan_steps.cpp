@@ -3,8 +3,8 @@
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/blank_skip.h"
 #include "driver/scan/queue_traffic.h"
-#include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"
+#include "driver/scan/sheet_life.h"
 #include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
@@ -60,7 +60,6 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
     CreateScanPanel(); // without it TagPreScan reads 0, and its return would count as a change that costs the sheet
     const ScopedValue asking(m_bInScanPageLoaded, true);
     m_lPageCompression = Compression;
-    m_bUniformScanSetting = IsUniformScanSetting();
     IsFrontBackSameSetting();
     DataEraseIfChanged();
     bool isLoaded = false;
@@ -70,10 +69,7 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
         ExchangePanelValue(0);
         isLoaded = ScanPageLoadedProc(flags);
     } catch (...) {
-        if (CaughtError() != PixError::NoPage && IsSideWaiting(*this)) { // as after any failed scan, it is not kept
-            AbandonLoadedPage();
-            ForgetFailedPage();
-        }
+        if (CaughtError() != PixError::NoPage && IsSideWaiting(*this)) AbandonLoadedPage(); // as after any failed scan
         SaveEndorserCounters();
         throw;
     }
@@ -86,11 +82,9 @@ bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
     WriteDriverLogF("ScanPageLoaded START %d", flags);
     LogWindowGeometry("ScanPageLoaded START");
     if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
-    m_bTransferSizeCached = false;
     m_lStepArgument = flags;
     if (ManualFeedEx != PanelFeeding && DocumentPlace == FlatbedPlace) ThrowError(PixError::NoPage);
 
-    if (m_lPreScanLatch == 0) m_lPreScanLatch = TagPreScan;
     m_lDetectJobSepMode = DetectJobSep;
     CheckElapsedTime(PaperQuestion);
     if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
@@ -103,7 +97,6 @@ bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
         const int code = CaughtError();
         WriteDriverLogF("ScanPageLoaded throw %d", code);
         AbandonLoadedPage();
-        if (code != PixError::NoPage) ForgetFailedPage();
         throw;
     }
     LogWindowGeometry("ScanPageLoaded END");
@@ -118,7 +111,6 @@ void SDK_DRIVERC::AbandonLoadedPage() {
         InitializeScanner();
     } catch (int) { // the host learns why there is no page, not what came after it
     }
-    ForgetFindings(*this);
     m_lpBatchScanSize.clear();
 }
 
@@ -160,7 +152,6 @@ void SDK_DRIVERC::ScanPageStartProc(int flags) {
     if (IsEjectedSeparator(m_PatchResult) || ScanPageStartEnd() || IsEjectedSeparator(m_PatchResult)) return;
 
     WriteDriverLog("ScanPageStart  ScanPageInitialize");
-    InitializePage(m_bBothSides, m_bKor_Front);
     const CPageImageBuffer& page = GetPageImageBuffer();
     if ((!page.bImageFilterDone || page.bProcessAgain) && !m_bBatchSepRequested) {
         WriteDriverLog("ScanPageStart INTERNAL_TAG_PROCESS_THIS_PAGE  <-- 1");
@@ -192,7 +183,6 @@ bool SDK_DRIVERC::ScanPageStartEnd() {
     if (m_lPanelBatchSep == 0) return false;
     if (m_nWindow == WindowCountFront) m_lPanelBatchSep = 0;
     HandleBatchSepNo(1);
-    InitializePage(m_bBothSides, m_bKor_Front);
     WriteDriverLog("ScanPageStart END");
     return true;
 }
@@ -257,7 +247,6 @@ void SDK_DRIVERC::ScanStop(int flags) {
     SetScanStop();
     if (m_bScanAheadActive) {
         StopBatch();
-        m_bStopBatchSent = true;
         m_bScanStop = true;
         m_bScanStopRequest = false;
     }

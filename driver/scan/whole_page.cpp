@@ -73,7 +73,6 @@ void PreReadPage(Driver& d, int procCode) {
 
 static void FilterHalf(Driver& d, CPageImageBuffer& half, bool isFront) {
     if (half.GetSize() == 0) return;
-    d.InitializePage(d.m_bBothSides, isFront);
     d.SetupImageParameter(half.m_Parameter);
     half.m_Parameter.Set(FilterState::Front, isFront);
     half.bImageFilterDone = false; // a prescan asks again with other settings

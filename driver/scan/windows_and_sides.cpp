@@ -4,6 +4,7 @@
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/rescan_commands.h"
 #include "driver/scan/rescan/size_detection.h"
+#include "driver/scan/sheet_life.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "sdklib/tags/tag_scopes.h"
@@ -32,11 +33,6 @@ bool SDK_DRIVERC::IsFrontBackSameSetting() {
     return m_bSidesShareSettings;
 }
 
-bool SDK_DRIVERC::IsUniformScanSetting() {
-    if (TagAutoSize != 0 || RecognizeDirection != 0 || HasMultipleWindows()) return false;
-    return IsSameOnBothSides(ModeEx) && IsSameOnBothSides(XResolution) && IsSameOnBothSides(YResolution);
-}
-
 int SDK_DRIVERC::ImageCountToPageCount(int images, bool bothSides) {
     if (images == 0) return 0;
     const int imagesOfSheet = WindowCountFront + (bothSides ? int(WindowCountBack) : 0);
@@ -51,25 +47,32 @@ void SDK_DRIVERC::LogWindowGeometry(const char* title) {
 
 // ---- Sides ----
 
-bool SDK_DRIVERC::IsFirstScanSide() { return !m_bBothSides || m_bKor_Front == (ReverseScanType == 0); }
+ChosenSide ChooseSide(Driver& d) {
+    const int code = d.TagReadPage;
+    if (code & (SidesCode::Flatbed | SidesCode::AutomaticPlace)) return {true, false};
+    if (!(code & SidesCode::BothSides)) return {!(code & SidesCode::BackFirst), d.TagSpreadSize != 0};
+    const bool isFrontFirst = d.ReverseScanType == 0;
+    if (!d.OwnsScan() || !d.m_ScannerState.Is(bScan)) return {isFrontFirst, true};
+    const FrontBackFlags& toCome = d.m_PageProcessingSides;
+    return {toCome.front == toCome.back ? isFrontFirst : toCome.front, true};
+}
+
+void SDK_DRIVERC::RefreshSide() {
+    const ChosenSide side = ChooseSide(*this);
+    m_bKor_Front = side.isFront;
+    m_bBothSides = side.bothSides;
+}
+
+// The other one is still to come, whatever the settings say by now.
+bool SDK_DRIVERC::IsFirstScanSide() {
+    if (!m_bBothSides) return true;
+    if (!m_ScannerState.Is(bScan)) return m_bKor_Front == (ReverseScanType == 0);
+    return m_bKor_Front ? m_PageProcessingSides.back : m_PageProcessingSides.front;
+}
 
 CPageImageBuffer& SDK_DRIVERC::GetPageImageBuffer() {
     return !m_pPageFrontImageBuffer.bPageComplete && m_pPageBackImageBuffer.bPageComplete ? m_pPageBackImageBuffer
                                                                                           : m_pPageFrontImageBuffer;
-}
-
-// The two sensors do not lie opposite each other: one side begins some lines early, the other ends late.
-void SDK_DRIVERC::InitializePage(bool bothSides, bool front) {
-    constexpr int MicrometresPerInch = 25400;
-    const long long offset = m_lFrontBackOffset; // any number: the scanner tells it
-    const int lines = int(std::abs(offset) * XResolution.Dpi() / MicrometresPerInch);
-    if (m_lFrontBackOffset != 0) {
-        const bool linesAbove = front == (m_lFrontBackOffset < 0);
-        m_lUpperOffset.of(front) = linesAbove ? lines : 0;
-        m_lLowerOffset.of(front) = linesAbove ? 0 : lines;
-    }
-    const bool isOneSideFed = (TagReadPage & ~(SidesCode::BackFirst | SidesCode::SkipBlank)) == 0;
-    if (!bothSides && isOneSideFed) m_lUpperOffset.of(front) = m_lLowerOffset.of(front) = 0;
 }
 
 void SDK_DRIVERC::IncrementPageCounters() {
@@ -97,28 +100,6 @@ bool IsLastWindowOfSide(Driver& d) {
     return std::abs(d.Window) == (back ? d.WindowCountBack : d.WindowCountFront);
 }
 
-// What was found out about this side does not hold for the next one.
-void ForgetSideResults(Driver& d) {
-    d.m_MultiScanState.WindowsOf(d.m_bKor_Front).bBlankSkipDone = false;
-    d.m_bPageFed = false;
-    if (d.TagAutoSize != 0 && d.TagAutoSizeOption != 0)
-        d.MirrorDetectedArea();
-    else
-        d.m_MultiScanState.AreaOf(d.m_bKor_Front) = {};
-    ForgetDirection(d);
-}
-
-// A separator that is ejected gives no image of its other side either.
-void EndKeptSide(Driver& d) {
-    const bool skipsOtherSide = std::exchange(d.m_bSeparatorBothSides, false) && d.IsFirstScanSide();
-    ReSamplingEnd(d, d.m_bKor_Front);
-    ForgetSideResults(d);
-    if (skipsOtherSide) {
-        ReSamplingEnd(d, !d.m_bKor_Front);
-        d.m_MultiScanState.WindowsOf(!d.m_bKor_Front).bBlankSkipDone = false;
-    }
-    if (!d.m_bScanAheadActive && (skipsOtherSide || !d.IsFirstScanSide())) d.AllReset(0, AllScannerFlags);
-}
 } // namespace
 
 void SDK_DRIVERC::PutPageProcessingTags() {
@@ -128,18 +109,9 @@ void SDK_DRIVERC::PutPageProcessingTags() {
         PutCarried(std::make_unique<SDKMsgTagLongC>(RecognizedAngle.GetTagId(), quarterTurn));
     }
     GetEndorserString();
-    if (m_bReSamplingNotErase) return;
-    if (!m_ReSamplingSides.IsBoth())
-        ForgetSideResults(*this);
-    else if (IsLastWindowOfSide(*this))
-        EndKeptSide(*this);
-
-    const bool keepsSize = IsSizeFoundOnce(*this);
-    if (ScanAhead == 1 && IsLastWindowOfSide(*this) && (!m_bBothSides || m_PageProcessingSides.IsNone()) &&
-        (m_ScannerState.Is(bPreScanDoneYes) || keepsSize) && !m_ScannerState.Is(bPageProcessingTagsPut)) {
-        m_ReSamplingSides.Clear();
-        AllReset(keepsSize ? bPageProcessingTagsPut : 0u, FlagsOfOneScan);
-    }
-    if (!m_bScanAheadActive || m_PageProcessingSides.IsAny()) return;
-    MarkSidesInProcess(m_bBothSides, m_bKor_Front);
+    if (m_bReSamplingNotErase || (m_ReSamplingSides.IsBoth() && !IsLastWindowOfSide(*this))) return;
+    // A separator that is ejected gives no image of its other side either.
+    const bool front = m_bKor_Front, skipsOtherSide = std::exchange(m_bSeparatorBothSides, false) && IsFirstScanSide();
+    SideIsDone(*this, front, SideEnd::Delivered);
+    if (skipsOtherSide) SideIsDone(*this, !front, SideEnd::Delivered);
 }

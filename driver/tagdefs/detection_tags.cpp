@@ -42,19 +42,6 @@ static void SetScanMode(LongTag& tag, int index, const int& mode) {
     tag.driver.SendSettingsToPanel(TagId::ScanSide);
 }
 
-// ---- The side in work
-static int ReadFrontBack(LongTag& tag, int index) {
-    Driver& d = tag.driver;
-    if (!d.m_ScannerState.Is(bScan)) d.m_bNextPageFront = d.ReverseScanType == 0;
-    const int code = d.TagReadPage.GetLong(index);
-    const bool isFed = (code & (SidesCode::Flatbed | SidesCode::AutomaticPlace)) == 0;
-    const bool both = isFed && code & SidesCode::BothSides;
-    d.m_bKor_Front = both ? d.m_bNextPageFront : !isFed || !(code & SidesCode::BackFirst);
-    d.m_bBothSides = both || (isFed && d.TagSpreadSize != 0);
-    WriteDriverLogF("FrontBackC::GetLong  m_bKor_Front is set to %d", d.m_bKor_Front);
-    return d.m_bKor_Front;
-}
-
 // ---- Counters: all threads see the same, also while a scan works on copies of the settings
 template <auto count> static Row<int> Counter(const char* name, int id, int twain) {
     return {.name = name,
@@ -141,9 +128,7 @@ DetectionTags::DetectionTags(Driver& driver) :
     FrontBack(driver, {
         .name    = "FrontBack",
         .choice  = OnOff(),
-        .read    = ReadFrontBack,
-        .write   = [](LongTag& tag, int, const int& front) {
-            tag.driver.m_bNextPageFront = tag.driver.m_bKor_Front = front != 0; } }),
+        .read    = [](LongTag& tag, int) -> int { return ChooseSide(tag.driver).isFront; } }),
 
     TagScannedPageCount(driver, Counter<&Driver::m_lScannedPageCount>("TagScannedPageCount", 1829, 0x8035)),
     TagFeedCount(driver, Counter<&Driver::m_lFeedCount>("TagFeedCount", 1830, 0x8036)),

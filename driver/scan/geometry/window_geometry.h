@@ -15,11 +15,7 @@ struct WindowGeometry {
     Sides<WindowFormat> m_WindowFormat; // one side can be grey, and the other one black and white
     int m_nWindowRotation = 0;
     Sides<int> m_nSideRotation{-1, -1};
-    Sides<RECT> m_WindowRect; // of the side, as sent
-    Sides<RECT> m_MeasuredPaperRect;
-    CHardPaperSize m_HardPaperSizeDetect;
-    Rational m_SizeDetectMargins[4]; // left, top, right, bottom; inches
-    Sides<DetectedArea> m_DetectedArea;
+    Sides<RECT> m_WindowRect;     // of the side, as sent
     Rational m_ScanAreaInches[4]; // x, y, width, length
     int m_AmountOfMargin[4]{};
 };

@@ -32,7 +32,6 @@ void ImageDataReceive(Driver& d, const ImageRequest& request, CPageImageBuffer& 
 }
 
 void DescribeCopy(Driver& d, FilterParameter& copy, const ImageRequest& request, bool asFed) {
-    d.InitializePage(d.m_bBothSides, d.m_bKor_Front);
     d.SetupImageParameter(copy, FormOfCopy(request, asFed));
     copy.TransparencyType = 0; // the detectors look for black on white
     // As with the page: once the area is known, the paper is looked for again only after it was set straight.

@@ -111,17 +111,6 @@ void ForgetDirection(Driver& d) {
     d.m_DirectionResult = {};
 }
 
-void ForgetFindings(Driver& d) {
-    d.m_ReSamplingSides.Clear();
-    d.m_MultiScanState.Reset();
-    d.m_DetectedArea = {};
-    d.m_DirectionResult = {};
-    d.m_PatchResult = d.m_ReScanPatchResult = {};
-    d.m_lDeferredPatchCode = 0;
-    d.m_bSeparatorDetected = d.m_bSeparatorBothSides = false;
-    d.m_SeparatorForwardTags.reset();
-}
-
 void ReScanPreScanNotice(Driver& d, CPageImageBuffer& page) {
     if (d.TagPreScan == 0) return;
     ReScanWindow(d, d.XResolution.Dpi(), d.SamplesPerPixel, d.BitsPerSample);

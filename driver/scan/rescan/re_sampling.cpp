@@ -91,7 +91,6 @@ void NoteWindowsThatWantOnlyTheirSize(Driver& d) {
 std::unique_ptr<CFilterParams> CollectImageRequests(Driver& d) {
     auto requests = std::make_unique<CFilterParams>();
     WriteDriverLogF("new CFilterParams is 0x%08zx", reinterpret_cast<size_t>(requests.get()));
-    d.InitializePage(d.m_bBothSides, d.m_bKor_Front);
     AddDetectorRequests(d, *requests);
     return requests;
 }

@@ -153,7 +153,6 @@ CHardPaperSize SCSI_SizeDetect(Driver& d) {
         std::max({sheet.X, sheet.Y, sheet.Width, sheet.Length}) > Largest)
         ThrowError(PixError::Software);
 
-    d.m_MeasuredPaperRect.of(d.m_bKor_Front) = {sheet.X, sheet.Y, sheet.X + sheet.Width, sheet.Y + sheet.Length};
     WriteDriverLog("SizeDetect return");
     WriteDriverLogF("  UpperLeftX=%d  UpperLeftY=%d  Width=%d  Length=%d", sheet.X, sheet.Y, sheet.Width, sheet.Length);
     if (d.Deskew != 0) ReadMargins(d);

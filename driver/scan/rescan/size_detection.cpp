@@ -173,7 +173,6 @@ void FindPaperInPage(Driver& d, const SheetImage& sheet, CPageImageBuffer& page)
     if (sheet.isSideways) std::swap(across, along);
 
     FilterParameter& found = page.m_Parameter;
-    d.InitializePage(d.m_bBothSides, d.m_bKor_Front);
     d.SetupImageParameter(found, {.keepPixelBytes = true});
     DescribeSheet(found, sheet);
     found.AddScaleWidth -= across;

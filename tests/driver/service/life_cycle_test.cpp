@@ -85,6 +85,7 @@ using ImageLog = StartedDriver;
 TEST_F(ImageLog, NamesTheGammaRecordOfTheSide) {
     SetDriverLogMode(DriverLogMode::OpenForEachLine);
     driver.ReverseScanType = 1;
+    driver.RefreshSide();
     FilterParameter parameter;
     driver.SetupImageParameter(parameter);
     SetDriverLogMode(DriverLogMode::Off);

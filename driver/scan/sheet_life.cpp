@@ -1,0 +1,67 @@
+#include "driver/scan/sheet_life.h"
+#include "driver/scan/rescan/page_notices.h"
+#include "driver/scan/rescan/rescan_commands.h"
+#include "driver/scan/rescan/size_detection.h"
+#include "driver/sdk_driver.h"
+
+namespace {
+bool KeepsSize(Driver& d) { return IsSizeFoundOnce(d) && d.m_bScanAheadActive; }
+
+SheetInWork NextSheet(Driver& d) {
+    SheetInWork next;
+    if (!KeepsSize(d)) return next;
+    next.m_MultiScanState.FrontArea = d.m_MultiScanState.FrontArea;
+    next.m_MultiScanState.BackArea = d.m_MultiScanState.BackArea;
+    next.m_DetectedArea = d.m_DetectedArea;
+    next.m_HardPaperSizeDetect = d.m_HardPaperSizeDetect;
+    std::ranges::copy(d.m_SizeDetectMargins, next.m_SizeDetectMargins);
+    return next;
+}
+
+// The scanner has taken the next sheet in by itself, unless this one was scanned in a form of its own: for a prescan,
+// or to find the size of all.
+bool IsNextSheetScanned(Driver& d, SideEnd end) {
+    if (!d.m_bScanAheadActive) return false;
+    if (end == SideEnd::Blank) return d.m_bBatchMode;
+    const ScannerState& state = d.m_ScannerState;
+    return state.Is(bPageProcessingTagsPut) || !(state.Is(bPreScanDoneYes) || KeepsSize(d));
+}
+
+void SheetIsDone(Driver& d, SideEnd end) {
+    const bool isNextScanned = IsNextSheetScanned(d, end), keepsSize = KeepsSize(d);
+    d.Sheet() = NextSheet(d);
+    if (isNextScanned) return d.MarkSidesInProcess(d.m_bBothSides, d.m_bKor_Front);
+    if (end != SideEnd::Blank) d.m_ReSamplingSides.Clear(); // a blank sheet is followed by others like it
+    d.AllReset(keepsSize ? bPageProcessingTagsPut : 0u, FlagsOfOneScan);
+}
+} // namespace
+
+void SideIsDone(Driver& d, bool front, SideEnd end) {
+    FrontBackFlags& toCome = d.m_PageProcessingSides;
+    (front ? toCome.front : toCome.back) = false;
+    ReSamplingEnd(d, front);
+    d.m_MultiScanState.WindowsOf(front) = {};
+    d.m_PatchResult = {};
+    d.m_bPageFed = false;
+    ForgetDirection(d);
+    if (!IsSizeFoundOnce(d))
+        d.m_MultiScanState.AreaOf(front) = {};
+    else if (!d.m_ScannerState.Is(bPageProcessingTagsPut))
+        d.MirrorDetectedArea();
+    if (toCome.IsNone()) SheetIsDone(d, end);
+}
+
+void SheetIsGone(Driver& d) {
+    d.DataErase(BothSidesOfSheet);
+    d.Sheet() = {};
+    d.m_ReSamplingSides.Clear();
+    d.m_bScanTypeLocked = false;
+    d.AllReset(0, AllScannerFlags);
+}
+
+// A sheet that is only loaded is the one that the new settings are for. Any other leaves.
+void BeginSheetAnew(Driver& d) {
+    if (!d.m_bPageFed || d.m_ScannerState.Is(bScan)) return d.InitializeScanner();
+    SheetIsGone(d);
+    d.m_bPageFed = true;
+}
