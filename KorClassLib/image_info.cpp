@@ -62,12 +62,6 @@ CImageInfo CImageInfo::View(const CImageInfo& image) {
     return view;
 }
 
-CImageInfo CImageInfo::CopyData(const IMAGEINFO& header) {
-    CImageInfo image(header.lWidth, header.lSync, header.lHeight, header.lBps, header.lSpp, header.lRGBOrder);
-    std::memcpy(image.GetBuffer(), header.lpBuffer, std::min(image.GetSize(), header.dwBufferSize));
-    return image;
-}
-
 ImagePtr CImageInfo::CloneFormat() const {
     auto clone = std::make_unique<CImageInfo>(GetWidth(), Sync(), GetHeight(), GetBps(), GetSpp(), GetRGBOrder());
     clone->SetResolution(GetXResolution(), GetYResolution());

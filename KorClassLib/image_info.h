@@ -24,11 +24,10 @@ public:
     static CImageInfo OnBuffer(int width, int sync, int height, int bps, int spp, int rgbOrder, void* buffer,
                                unsigned size);
     static CImageInfo OnBufferEx(int width, int sync, int height, int bps, int spp, int rgbOrder, BlockMemory pixels,
-                                 unsigned size);         // takes the pixels over
-    static CImageInfo OnHeader(IMAGEINFO& header);       // works in the caller's header
-    static CImageInfo View(const CImageInfo& image);     // a header of its own, the same pixels
-    static CImageInfo CopyData(const IMAGEINFO& header); // copies the pixels, not origin and resolution
-    ImagePtr CloneFormat() const;                        // same form, resolution and polarity, all 0
+                                 unsigned size);     // takes the pixels over
+    static CImageInfo OnHeader(IMAGEINFO& header);   // works in the caller's header
+    static CImageInfo View(const CImageInfo& image); // a header of its own, the same pixels
+    ImagePtr CloneFormat() const;                    // same form, resolution and polarity, all 0
     ImagePtr Clone() const;
 
     CImageInfo(CImageInfo&& other) noexcept { *this = std::move(other); }

@@ -194,7 +194,7 @@ public:
     bool ProbeObjectPosition();           // false only for PixError::NoPage
     // No scan needs these two.
     int ReadImageBuffer(SDKMsgDataC& data, int length);
-    virtual void AmountOfMargin();
+    virtual void AmountOfMargin() {}
 
     // driver/scan/scan_steps.cpp
     void ScanPageStartProc(int flags);

@@ -60,21 +60,6 @@ SDKTagBaseC& SDKDriverBaseC::FindTagByName(std::string_view name) {
     return *tag;
 }
 
-void SDKDriverBaseC::DumpTags() {
-    static constexpr char Rule[] = "----------------------------------\n";
-    OutputDebugStringA(Rule);
-    OutputDebugStringA("Begin list of tags.\n");
-    for (const auto& [tag, id] : m_Tags) {
-        if (id == 0 || id == TagId::Config_1) continue; // whose value would search for scanners
-        char line[512];
-        std::snprintf(line, sizeof line, "Tag %-30s (0x%04X, %5d) - Value = %s\n", tag->GetName(), id, id,
-                      tag->GetValueAscii(0).c_str());
-        OutputDebugStringA(line);
-    }
-    OutputDebugStringA("End list of tags.\n");
-    OutputDebugStringA(Rule);
-}
-
 bool SDKDriverBaseC::IsScanThread() const { return m_dwScanThreadId == GetCurrentThreadId(); }
 
 // ---- What the settings describe ----

@@ -168,7 +168,6 @@ public:
     bool TestModeLimitOrDialogFlag40() const; // free mode list
 
     // Bodies that nothing calls
-    void DumpTags(); // to the debugger
     int SimulateScanEvent();
     void QueueBatchSeparation();
 

@@ -149,7 +149,6 @@ using T = CachedTags;
 constexpr bool Required = true;
 constexpr CachedTag Cached[] = {
     {&T::m_pWindowTag, 0, "Window", Required},
-    {&T::m_pSubWindowTag, 0, "SubWindow", Required},
     {&T::m_pWindowCountFrontTag, 0, "WindowCountFront"},
     {&T::m_pWindowCountBackTag, 0, "WindowCountBack"},
     {&T::m_pScanTypeTag, 1300, "ScanType"},
@@ -157,46 +156,29 @@ constexpr CachedTag Cached[] = {
     {&T::m_pDataOrientationTag, 276, "DataOrientation"},
     {&T::m_pTag5409, 5409, ""},
     {&T::m_pTag5408, 5408, ""},
-    {&T::m_pAnyFilterEnabledTag, 0, "AnyFilterEnabled"},
-    {&T::m_pAnyFilterConfigureDlgTag, 0, "AnyFilterConfigureDlg"},
     {&T::m_pBarcodeEnabledTag, 0, "BarcodeEnabled"},
     {&T::m_pBarcodeParametersTag, 0, "BarcodeParameters"},
-    {&T::m_pBarTypeTag, 1692, "BarType"},
     {&T::m_pPatchcodeEnabledTag, 0, "PatchcodeEnabled"},
     {&T::m_pPatchcodeParametersTag, 0, "PatchcodeParameters"},
-    {&T::m_pPreviewSpeedTag, 0, "PreviewSpeed"},
     {&T::m_pSamplesPerPixelTag, 277, "SamplesPerPixel", Required},
     {&T::m_pBitsPerSampleTag, 258, "BitsPerSample", Required},
-    {&T::m_pModeTag, 0, "Mode", Required},
     {&T::m_pCompressionTag, 259, "Compression", Required},
     {&T::m_pGroup3OptionsTag, 292, "Group3Options"},
     {&T::m_pPhotoMetricTag, 262, "PhotoMetric", Required},
     {&T::m_pColorReductMethodTag, 4159, "ColorReductMethod"},
     {&T::m_pScanBitsPerPixelTag, 5412, "ScanBitsPerPixel"},
     {&T::m_pModeLimitTag, 5371, "ModeLimit"},
-    {&T::m_pUseOldAffectsTag, 5374, "UseOldAffects"},
     {&T::m_pNopageTimeoutTag, 5361, "NopageTimeout"},
     {&T::m_pJobSepDetectedTag, 1448, "JobSepDetected"},
-    {&T::m_pDetectJobSepTag, 1447, "DetectJobSep"},
     {&T::m_pXResolutionTag, 282, "XResolution", Required},
     {&T::m_pYResolutionTag, 283, "YResolution", Required},
-    {&T::m_pUnitsTag, 0, "Units", Required},
     {&T::m_pTag1294, 1294, "PageSize", Required},
-    {&T::m_pXPositionTag, 286, "XPosition", Required},
-    {&T::m_pYPositionTag, 287, "YPosition", Required},
     {&T::m_pImageWidthTag, 256, "ImageWidth", Required},
     {&T::m_pImageLengthTag, 257, "ImageLength", Required},
     {&T::m_pXPositionInchTag, 0, "XPositionInch", Required},
     {&T::m_pYPositionInchTag, 0, "YPositionInch", Required},
     {&T::m_pImageWidthInchTag, 0, "ImageWidthInch", Required},
     {&T::m_pImageLengthInchTag, 0, "ImageLengthInch", Required},
-    {&T::m_pBrightnessTag, 1282, "Brightness", Required},
-    {&T::m_pBrightnessAutoTag, 0, "BrightnessAuto", Required},
-    {&T::m_pBrightnessManualTag, 0, "BrightnessManual", Required},
-    {&T::m_pContrastTag, 1281, "Contrast", Required},
-    {&T::m_pContrastAutoTag, 0, "ContrastAuto", Required},
-    {&T::m_pContrastManualTag, 0, "ContrastManual", Required},
-    {&T::m_pDisableTimerTag, 5632, "DisableTimer"},
     {&T::m_pTag5777, 5777, ""},
     {&T::m_pEndorserIncStartTag, 1412, "EndorserIncStart"},
     {&T::m_pTag1770, 1770, ""},
@@ -262,7 +244,6 @@ void SDKDriverBaseC::NewDriver() {
         entry.tag->SetDefault();
         if (entry.id != 0) ++m_nIsisTags;
     }
-    m_pWiaHandleTag = FindTagByNameNE("WiaHandle");
     SDKDebugPrint(MessageLog, "Done w/NewDriver\n");
     m_Thresholder = {};
     m_bDriverStarted = false;

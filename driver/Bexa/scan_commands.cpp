@@ -54,19 +54,15 @@ void BexaDriver::StopBatch() { ExecuteCommand(Command<BexaStopBatchCDB>()); }
 void BexaDriver::AmountOfMargin() {
     if (!m_bFront) return;
     Command<AmountOfMarginCDBData> margins;
-    std::ranges::fill(m_AmountOfMargin, 0);
     try {
         ExecuteReadData(Command<AmountOfMarginCDB>(), margins);
     } catch (int code) {
         WriteDriverLog("SCSI READ Command ERROR!!!!  -->>  AmountOfMargin");
         ThrowError(code);
     }
-    m_AmountOfMargin[0] = margins.Get<"LeftMargin">();
-    m_AmountOfMargin[1] = margins.Get<"TopMargin">();
-    m_AmountOfMargin[2] = margins.Get<"RightMargin">();
-    m_AmountOfMargin[3] = margins.Get<"BottomMargin">();
     WriteDriverLogF("SCSI READ Command   -->>  AmountOfMargin  LeftMargin = %d : TopMargin = %d : RightMargin = %d : "
                     "BottomMargin = %d",
-                    m_AmountOfMargin[0], m_AmountOfMargin[1], m_AmountOfMargin[2], m_AmountOfMargin[3]);
+                    int(margins.Get<"LeftMargin">()), int(margins.Get<"TopMargin">()),
+                    int(margins.Get<"RightMargin">()), int(margins.Get<"BottomMargin">()));
     WriteDriverLog("SCSI READ Command   -->>  AmountOfMargin Data Read END");
 }

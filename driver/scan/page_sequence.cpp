@@ -17,10 +17,8 @@ void LogState(const ScannerState& state) {
     if (!IsDriverLogOn()) return;
     const auto is = [&](ScannerStateFlag flag) { return int(state.Is(flag)); };
     WriteDriverLog("ScannerState are");
-    WriteDriverLogF("  bScan=%d  bAhead=%d  bPepaerCheck=%d  bFrontBack=%d  bDataReceptionInAhead=%d", is(bScan),
-                    is(bAhead), is(bPepaerCheck), is(bFrontBack), is(bDataReceptionInAhead));
-    WriteDriverLogF("  bStartParameterSet=%d  bParameterSet=%d  bBatchSepChack=%d  bBatchSepExec=%d",
-                    is(bStartParameterSet), is(bParameterSet), is(bBatchSepChack), is(bBatchSepExec));
+    WriteDriverLogF("  bScan=%d  bStartParameterSet=%d  bParameterSet=%d", is(bScan), is(bStartParameterSet),
+                    is(bParameterSet));
     WriteDriverLogF("  bReSamplingScan=%d  bReSamplingParameterSet=%d  bPreScanDoneYes=%d  bMultiScanProcDoneYes=%d",
                     is(bReSamplingScan), is(bReSamplingParameterSet), is(bPreScanDoneYes), is(bMultiScanProcDoneYes));
     WriteDriverLogF("  bBlankSkipProcDoneYes=%d  bStartSCSIReadDataSendDoneYes=%d", is(bBlankSkipProcDoneYes),

@@ -3,14 +3,8 @@
 #include <atomic>
 
 enum ScannerStateFlag : unsigned {
-    bScan = 0x1, // a SCAN is in progress
-    bAhead = 0x2,
-    bPepaerCheck = 0x4,
-    bFrontBack = 0x8,
-    bDataReceptionInAhead = 0x10,
+    bScan = 0x1,          // a SCAN is in progress
     bParameterSet = 0x20, // windows and scan mode are sent
-    bBatchSepChack = 0x40,
-    bBatchSepExec = 0x80,
     bReSamplingScan = 0x100,
     bReSamplingParameterSet = 0x200,
     bStartParameterSet = 0x400,

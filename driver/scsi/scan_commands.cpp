@@ -55,10 +55,6 @@ void SDK_DRIVERC::DefineScanMode(bool batch, int, int) {
     WriteDriverLog("DefineScanMode");
 }
 
-void SDK_DRIVERC::AmountOfMargin() {
-    for (int& margin : m_AmountOfMargin) margin = 0;
-}
-
 // ---- Moving paper ----
 
 void SDK_DRIVERC::ObjectPosition(SheetMove move) {

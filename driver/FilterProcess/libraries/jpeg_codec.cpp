@@ -30,8 +30,8 @@ intptr_t CJpegCodec::OnCodecEvent(void* codec, int event, intptr_t a, intptr_t b
 intptr_t CJpegCodec::TakeEvent(int event, intptr_t a, intptr_t b) {
     auto* const header = reinterpret_cast<IMAGEINFO*>(a);
     switch (event) {
-    case JpgEvent::Header: SetImageHeader(*header); return 0;
-    case JpgEvent::Progress: CountEvent(); return 0;
+    case JpgEvent::Header:
+    case JpgEvent::Progress: return 0;
     case JpgEvent::Image:
         if (!header) ThrowError(PixError::NoMemory);
         OnImageData(*header);
@@ -39,11 +39,6 @@ intptr_t CJpegCodec::TakeEvent(int event, intptr_t a, intptr_t b) {
     case JpgEvent::Output: WriteOutput(reinterpret_cast<const void*>(a), unsigned(b)); return 0;
     default: return event;
     }
-}
-
-void CJpegCodec::SetImageHeader(const IMAGEINFO& header) {
-    m_Header = header;
-    m_nEvents = 0;
 }
 
 void CJpegCodec::WriteOutput(const void* bytes, unsigned count) {

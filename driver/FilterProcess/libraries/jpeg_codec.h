@@ -20,14 +20,10 @@ private:
     void RegisterCallback(int flag);
     static intptr_t OnCodecEvent(void* codec, int event, intptr_t a, intptr_t b) noexcept;
     intptr_t TakeEvent(int event, intptr_t a, intptr_t b);
-    void SetImageHeader(const IMAGEINFO& header);
-    void CountEvent() { ++m_nEvents; }
     void WriteOutput(const void* bytes, unsigned count);
 
-    IMAGEINFO m_Header; // of the stream that is read
     CLargeBuffer m_Output;
     int m_nError = 0; // nothing is thrown through the library
-    int m_nEvents = 0;
     LibraryObject<IKorJpgDC> m_pCodec{m_Library, korjpgdc::CreateJpgDCClassObject};
 };
 

@@ -17,5 +17,4 @@ struct WindowGeometry {
     Sides<int> m_nSideRotation{-1, -1};
     Sides<RECT> m_WindowRect;     // of the side, as sent
     Rational m_ScanAreaInches[4]; // x, y, width, length
-    int m_AmountOfMargin[4]{};
 };

@@ -10,7 +10,7 @@ struct SideWindowRecord {
 };
 
 struct MultiScanState {
-    int lFront = 0, lDuplex = 0, lWindow = 0;
+    int lFront = 0, lDuplex = 0;
     SideWindowRecord FrontWindows, BackWindows;
     ScanAreaRecord FrontArea, BackArea;
     SideWindowRecord& WindowsOf(bool front) { return front ? FrontWindows : BackWindows; }
