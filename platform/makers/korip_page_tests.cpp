@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <limits>
 #include <span>
 #include <string_view>
 
@@ -19,18 +20,28 @@ long long CountSetBits(const unsigned char* line, int bits) {
     return bits % 8 ? count + std::popcount(unsigned(line[bits / 8]) >> (8 - bits % 8)) : count;
 }
 
-int IsBlank(const IMAGEINFO* image, const BlankPageRecord* record) {
-    if (image->lBps != 1 && image->lBps != 8) return 0;
-    const int planes = image->lRGBOrder == 1 ? image->lSpp : 1;
-    const int lines = image->lHeight * planes, samples = image->lWidth * image->lSpp / planes;
-    long long marked = 0;
-    for (int y = 0; y < lines; ++y) {
-        const unsigned char* const line = Line(*image, y);
-        marked += image->lBps == 1
-                      ? CountSetBits(line, samples)
-                      : std::count_if(line, line + samples, [=](int grey) { return grey < record->slice; });
+// Of colour by its brightness, as the eye sees it: coloured paper is dark in one colour, coloured print light in
+// another.
+long long CountDarkPixels(const IMAGEINFO& image, int y, int slice) {
+    const bool hasPlanes = image.lRGBOrder == 1;
+    const unsigned char* const line = Line(image, hasPlanes ? y * image.lSpp : y);
+    if (image.lSpp == 1) return std::count_if(line, line + image.lWidth, [=](int grey) { return grey < slice; });
+    const ptrdiff_t nextColour = hasPlanes ? image.lSync : 1, nextPixel = hasPlanes ? 1 : image.lSpp;
+    int dark = 0;
+    for (int x = 0; x < image.lWidth; ++x) {
+        const unsigned char* const pixel = line + x * nextPixel;
+        dark += 77 * pixel[0] + 150 * pixel[nextColour] + 29 * pixel[2 * nextColour] < 256 * slice;
     }
-    const long long all = 1LL * lines * samples, black = record->invert ? marked : all - marked;
+    return dark;
+}
+
+int IsBlank(const IMAGEINFO* image, const BlankPageRecord* record) {
+    const bool isBiLevel = image->lBps == 1 && image->lSpp == 1;
+    if (!isBiLevel && (image->lBps != 8 || (image->lSpp != 1 && image->lSpp != 3))) return 0;
+    long long marked = 0;
+    for (int y = 0; y < image->lHeight; ++y)
+        marked += isBiLevel ? CountSetBits(Line(*image, y), image->lWidth) : CountDarkPixels(*image, y, record->slice);
+    const long long all = 1LL * image->lHeight * image->lWidth, black = record->invert ? marked : all - marked;
     return black * record->denominator <= all * record->limit;
 }
 
@@ -51,12 +62,13 @@ bool IsBar(const IMAGEINFO& image, bool liesAcross, int along, int across) {
     return black > Reach;
 }
 
-// The lengths in inches of the white and black runs across the band, from the edge inward. The first is white.
+// The lengths in inches of the white and black runs across the band, from the edge inward. The first is white,
+// and has no length: the image may begin close before the bars.
 std::vector<double> Probe(const IMAGEINFO& image, const RECT& band, int edge, int along) {
     const bool goesDown = edge == TopEdge || edge == BottomEdge, forward = edge == TopEdge || edge == LeftEdge;
     const int first = goesDown ? band.top : band.left, end = goesDown ? band.bottom : band.right;
     const double pixel = 1.0 / (goesDown ? image.lYResolution : image.lXResolution);
-    std::vector<double> runs(1);
+    std::vector<double> runs{std::numeric_limits<double>::infinity()};
     for (int step = 0; step < end - first; ++step) {
         const bool isBlack = IsBar(image, goesDown, along, forward ? first + step : end - 1 - step);
         if (isBlack != (runs.size() % 2 == 0)) runs.push_back(0);

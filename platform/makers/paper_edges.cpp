@@ -149,49 +149,62 @@ void WidenOverDarkPrint(const Raster& image, Rectangle& paper) {
 
 // ---- The choice
 
-// Then the outer one is only the end of a grey ground. A light label on dark paper is small, and lies like its paper.
-bool LiesOnGreyGround(const Rectangle& inner, const Rectangle& outer) {
-    if (!inner.IsClear() || (outer.slope != 0 && outer.IsClear())) return false;
-    const bool hasGroundAllRound = std::ranges::all_of(EdgeNames, [&](EdgeName name) {
-        return inner.outline[name].outward * (outer.Reach(name) - inner.Reach(name)) > EdgeSpread;
-    });
-    const bool isLarge = 3 * inner.Length(Top) * inner.Length(Left) > outer.Length(Top) * outer.Length(Left);
-    return inner.slope != 0 || (hasGroundAllRound && isLarge);
+// How far one of its sides at most lies outside the other's
+double StandsOut(const Rectangle& paper, const Rectangle& other) {
+    double farthest = 0;
+    for (const EdgeName name : EdgeNames)
+        farthest = std::max(farthest, paper.outline[name].outward * (paper.Reach(name) - other.Reach(name)));
+    return farthest;
 }
 
-// Then the two are one sheet, and the outer one has its dark parts too.
-bool SharesClearEdges(const Rectangle& outer, const Rectangle& inner, int gap) {
-    if (!outer.IsClear() || (inner.slope != 0 && outer.slope == 0)) return false;
-    return std::ranges::all_of(
-        EdgeNames, [&](EdgeName name) { return !inner.isClear[name] || Shows(inner.outline, outer, name, gap); });
+// Ground is as upright as the image, so of two outlines the crooked one is paper. Two that lie alike may be paper on
+// grey ground or a light picture on dark paper: the larger one is taken, for ground can be cut off later.
+bool IsRather(const Rectangle& other, const Rectangle& paper) {
+    if (!other.IsClear()) return false;
+    if ((other.slope == 0) != (paper.slope == 0)) return other.slope != 0;
+    const double widestShadow = std::max(paper.Length(Top) / 100, EdgeSpread);
+    return paper.IsClear() ? StandsOut(other, paper) > widestShadow : StandsOut(paper, other) <= widestShadow;
 }
 
 std::optional<Rectangle> ChooseRectangle(const Raster& image) {
-    const bool hasShades = image.depth != 1;
     std::optional<Rectangle> paper = FindRectangle(image, Raster::UsualGround);
-    if (!paper && hasShades) paper = FindRectangle(image, BlackGround);
-    if (!paper) return {};
-    if (hasShades && (paper->slope == 0 || !paper->IsClear()))
-        if (auto lighter = FindRectangle(image, GreyGround); lighter && LiesOnGreyGround(*lighter, *paper))
-            paper = std::move(lighter);
-
-    LookForDarkPrint(image, *paper);
-    if (hasShades && !paper->IsClear())
-        if (auto darker = FindRectangle(image, BlackGround);
-            darker && SharesClearEdges(*darker, *paper, ProbeGap(image))) {
-            paper = std::move(darker);
-            LookForDarkPrint(image, *paper);
-        }
-    if (std::ranges::count(paper->isClear, true) == 0) return {}; // light print on black paper
+    if (paper) LookForDarkPrint(image, *paper);
+    if (image.depth != 1)
+        for (const int lightestGround : {GreyGround, BlackGround})
+            if (auto other = FindRectangle(image, lightestGround); other && (!paper || IsRather(*other, *paper))) {
+                paper = std::move(other);
+                LookForDarkPrint(image, *paper);
+            }
+    if (!paper || std::ranges::count(paper->isClear, true) == 0) return {}; // light print on black paper
     WidenOverDarkPrint(image, *paper);
     return paper;
+}
+
+// A crooked edge runs in stairs through pixels that show ground too. On the upright page they would be a saw along its
+// edge, so it begins and ends some whole lines further in. The stairs are even, and their outer half tells their depth:
+// the inner half may be mixed with dark print.
+void CutStairs(Rectangle& paper) {
+    for (const EdgeName name : EdgeNames) {
+        const Edge& edge = paper.outline[name];
+        std::vector<double> depths;
+        for (const EdgePoint& point : edge.points) {
+            const double depth = edge.outward * (paper.offsets[name] - edge.Offset(point, paper.slope));
+            if (!point.onBorder && std::abs(depth) <= EdgeSpread) depths.push_back(depth);
+        }
+        if (!paper.isClear[name] || depths.empty()) continue;
+        std::ranges::sort(depths);
+        const double tenth = depths[depths.size() / 10], half = depths[depths.size() / 2];
+        const double lines = std::max(std::ceil(half + (half - tenth) * 5 / 4), 1.0);
+        paper.offsets[name] -= edge.outward * lines * std::hypot(1, paper.slope);
+    }
 }
 
 } // namespace
 
 std::optional<PaperPlace> FindPaper(const Raster& image) {
-    const std::optional<Rectangle> found = ChooseRectangle(image);
+    std::optional<Rectangle> found = ChooseRectangle(image);
     if (!found) return {};
+    if (found->slope != 0) CutStairs(*found);
     const double angle = std::atan(found->slope), cosine = std::cos(angle), sine = std::sin(angle);
     const double left = cosine * found->offsets[Left], top = cosine * found->offsets[Top];
     const PaperPlace paper{angle, left * cosine - top * sine, left * sine + top * cosine,

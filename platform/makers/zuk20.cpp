@@ -63,7 +63,7 @@ Pairs CountPairs(std::vector<Letter> letters, int turn) {
         for (auto next = first + 1; next != letters.end() && next->left < first->right + first->Height() / 2; ++next) {
             const int height = std::min(first->Height(), next->Height());
             const int head = std::abs(first->top - next->top), foot = std::abs(first->bottom - next->bottom);
-            if (5 * std::min(head, foot) > height || std::max(head, foot) > height) continue; // of another line
+            if (5 * std::min(head, foot) > height || 4 * std::max(head, foot) > 3 * height) continue; // of another line
             ++pairs.all;
             if (4 * std::abs(head - foot) > height) ++(head > foot ? pairs.atHead : pairs.atFoot);
         }
@@ -77,8 +77,8 @@ std::optional<int> FindTurn(const Page& page) {
     const platform::PixPtr pix = platform::ToPix(page.pixels, page.lineBytes, page.width, page.height, 1);
     const std::vector<Letter> letters = FindLetters(pix.get());
     const auto leadsBy = [&](int turn, double lead) {
-        const Pairs pairs = CountPairs(letters, turn);
-        return pairs.AreLowerCase() && pairs.LeadOfHeads() >= lead;
+        const Pairs pairs = CountPairs(letters, turn), across = CountPairs(letters, (turn + 90) % 360);
+        return pairs.all >= across.all && pairs.AreLowerCase() && pairs.LeadOfHeads() >= lead;
     };
     if (const std::optional<int> turn = TurnOfStrokes(pix.get()); turn && leadsBy(*turn, NotAgainst)) return turn;
     std::vector<int> sure;

@@ -35,6 +35,28 @@ TEST_F(BlankPage, GoesByTheBlackInItsMiddleInEveryForm) {
             }
 }
 
+// Not by its share of dark samples: yellow paper has no blue, and cyan print only little red.
+TEST_F(BlankPage, InColourGoesByBrightness) {
+    constexpr struct {
+        const char* name;
+        std::array<unsigned char, 3> paper, print;
+        bool isBlank;
+    } Cases[] = {{"cyan print", {255, 255, 255}, {0, 150, 220}, false},
+                 {"blank yellow paper", {250, 225, 40}, {250, 225, 40}, true},
+                 {"pale print", {255, 255, 255}, {255, 190, 190}, true}};
+    const platform::Bitmap drawn = DrawnSide(50, 50).Black(20, 20, 5, 1).Picture(); // 3 per mille of its middle
+    for (const auto& [name, paper, print, isBlank] : Cases)
+        for (const int order : {0, 1}) {
+            const int nextColour = order == 1 ? drawn.width : 1, nextPixel = order == 1 ? 1 : 3;
+            CImageInfo image(drawn.width, (order == 1 ? 1 : 3) * drawn.width, drawn.height, 8, 3, order);
+            for (int i = 0; i < drawn.width * drawn.height; ++i)
+                for (int colour = 0; colour < 3; ++colour)
+                    image.GetBuffer()[i / drawn.width * 3 * drawn.width + i % drawn.width * nextPixel +
+                                      colour * nextColour] = (drawn.pixels[i] < 128 ? print : paper)[colour];
+            EXPECT_EQ(IsBlankPage(image, 2, 128, nullptr), isBlank) << name << ", " << order;
+        }
+}
+
 TEST_F(BlankPage, TheRegistrySaysHowMuchBorderIsLeftOut) {
     CRegistryKey general;
     general.CreateUser("General");
@@ -123,6 +145,18 @@ TEST_F(TextDirection, IsNotGuessedFromCapitals) {
     const DrawnSide side = DrawnSide().Text(10, 0, "FIRST, SECOND, THIRD, FOURTH, ");
     int degrees = 0;
     EXPECT_NE(CDirectionDetect().Recognize(*BiLevelImage(side)->GetHeader(), degrees), 0) << degrees;
+}
+
+// Figures stand one below the other like letters side by side, and a 1 is narrow.
+TEST_F(TextDirection, ATableOfFiguresIsNotLaidOnItsSide) {
+    DrawnSide table;
+    for (int row = 0; row < 40; ++row)
+        for (int digit = 0; digit < 24; ++digit) {
+            const double indent = (digit + row) % 3 == 0 ? 0.5 : 0;
+            table.Black(10 + digit * 2 + digit / 4 * 4 + indent, 10 + row * 2.9, 1.6 - indent, 2.4);
+        }
+    int degrees = 0;
+    EXPECT_NE(CDirectionDetect().Recognize(*BiLevelImage(table)->GetHeader(), degrees), 0) << degrees;
 }
 
 namespace {

@@ -40,6 +40,14 @@ TEST_P(SeparatorSheets, ThreeBeginTheNextJobAndThreeAreDropped) {
     EXPECT_EQ(Jobs(host), "|Pf|Pf|Pf|f|f|f");
 }
 
+// The page then begins close before the bars.
+TEST_P(SeparatorSheets, AreFoundOnPagesThatLeaveOutTheSheetsBorder) {
+    ReadingHost host(With("PatchcodeEnable=1"));
+    host.Set("Marginmm", -10);
+    host.scanner.AddSheets({Plain(), Separator("nWnW"), Plain()});
+    EXPECT_EQ(Jobs(host), "f|f");
+}
+
 TEST_P(SeparatorSheets, WithBothSides) {
     ReadingHost host(With("ScanType=Duplex, PatchcodeEnable=1"));
     host.scanner.AddSheets({Plain(), Separator("WnnW"), Separator("nWnW"), Plain(), Separator("nnWW")});

@@ -32,13 +32,15 @@ int CountDark(const Bitmap& page, const ImageArea& area) {
     return dark;
 }
 
-// The mark of the standard print stands where it was printed, to a pixel, and the paper's margins are white.
+// The mark of the standard print stands where it was printed, to a pixel, and the paper's margins are white. The pixels
+// along a crooked edge show ground, so they are no part of the page.
 void ExpectPaperAtTopLeft(const Bitmap& page, const CrookedPaper& paper) {
-    const int start = Pixels(paper.MarkStart), side = Pixels(paper.MarkEnd) - start;
+    const int stairs = paper.degrees == 0 ? 0 : 1;
+    const int start = Pixels(paper.MarkStart) - stairs, side = Pixels(paper.MarkEnd - paper.MarkStart);
     EXPECT_EQ(CountDark(page, {start + 1, start + 1, side - 2, side - 2}), (side - 2) * (side - 2));
-    EXPECT_EQ(CountDark(page, {1, 1, Pixels(paper.width) - 3, start - 2}), 0);
-    EXPECT_EQ(CountDark(page, {1, 1, start - 2, Pixels(paper.RuleTop) - 3}), 0);
-    EXPECT_EQ(CountDark(page, {1, 1, Pixels(9), Pixels(paper.length) - 3}), 0);
+    EXPECT_EQ(CountDark(page, {1, 1, Pixels(paper.width) - 3 - 2 * stairs, start - 2}), 0);
+    EXPECT_EQ(CountDark(page, {1, 1, start - 2, Pixels(paper.RuleTop) - 3 - stairs}), 0);
+    EXPECT_EQ(CountDark(page, {1, 1, Pixels(9), Pixels(paper.length) - 3 - 2 * stairs}), 0);
 }
 
 TEST(Deskew, GivesAStraightPageOfTheSizeThatWasSet) {

@@ -20,6 +20,9 @@ CrookedPaper PaperWith(double degrees, std::function<bool(double x, double y)> i
             }};
 }
 
+// Pixels at both ends that show ground beside the paper, and do not count
+int StairsOf(double degrees) { return degrees == 0 ? 0 : 2; }
+
 void Repaint(Bitmap& picture, auto level) {
     for (int y = 0; y < picture.height; ++y)
         for (int x = 0; x < picture.width; ++x) {
@@ -61,11 +64,12 @@ TEST(PaperEdges, AngleAndSizeAreThoseOfThePaper) {
             const auto paper = FindPaper(RasterOf(picture));
             ASSERT_TRUE(paper);
             EXPECT_NEAR(paper->angle * 180 / std::numbers::pi, degrees, degrees == 0 ? 0 : 0.05);
-            EXPECT_NEAR(paper->width, Width, 2);
-            EXPECT_NEAR(paper->height, Length, 2);
+            EXPECT_NEAR(paper->width, Width - StairsOf(degrees), 2);
+            EXPECT_NEAR(paper->height, Length - StairsOf(degrees), 2);
         }
 }
 
+// But straight paper on grey ground looks like a picture on a grey card: there the ground stays.
 TEST(PaperEdges, DarkPaperIsNoGroundAndGreyGroundNoPaper) {
     const auto isTitle = [](double x, double y) { return y > 40 && y < 52 && x > 50 && x < 250 && int(x) % 10 < 3; };
     const struct {
@@ -78,6 +82,11 @@ TEST(PaperEdges, DarkPaperIsNoGroundAndGreyGroundNoPaper) {
         {"black band with a title", [&](double x, double y) { return y > 90 || isTitle(x, y) ? 255 : 0; }, 30},
         {"dark paper with a title", [&](double x, double y) { return isTitle(x, y) ? 255 : 40; }},
         {"label on brown paper", [](double x, double y) { return x > 90 && x < 290 && y > 90 && y < 190 ? 255 : 90; }},
+        {"picture on a dark card",
+         [](double x, double y) { return x > 40 && x < 360 && y > 60 && y < 460 ? 230 : 40; }},
+        {"picture on a grey card",
+         [](double x, double y) { return x > 40 && x < 360 && y > 60 && y < 460 ? 230 : 90; }},
+        {"picture up to the edges of a dark card", [](double, double y) { return y > 60 && y < 460 ? 230 : 40; }},
         {"torn across", [](double x, double y) { return y < Length - std::abs(x - 200) / 3 ? 255 : 0; }}};
     for (const auto& [name, level, ground] : cases)
         for (const double degrees : {0.0, -6.0}) {
@@ -90,9 +99,10 @@ TEST(PaperEdges, DarkPaperIsNoGroundAndGreyGroundNoPaper) {
             Repaint(picture, [&](int, int, int pixel) { return pixel ? pixel : ground; });
             const auto found = FindPaper(RasterOf(picture));
             ASSERT_TRUE(found);
+            const bool keepsGround = ground && degrees == 0;
             EXPECT_NEAR(found->angle * 180 / std::numbers::pi, degrees, 0.05);
-            EXPECT_NEAR(found->width, Width, 2);
-            EXPECT_NEAR(found->height, Length, 2);
+            EXPECT_NEAR(found->width, keepsGround ? picture.width : Width - StairsOf(degrees), 2);
+            EXPECT_NEAR(found->height, keepsGround ? picture.height : Length - StairsOf(degrees), 2);
         }
 }
 
@@ -125,6 +135,21 @@ TEST(PaperEdges, TheBoxHoldsTheCornersOfCrookedPaperButNoDirt) {
     EXPECT_NEAR(box->y, ground, 2);
     EXPECT_NEAR(box->x + box->width, picture.width - ground, 2);
     EXPECT_NEAR(box->y + box->height, picture.height - ground, 2);
+}
+
+TEST(PaperTurn, CrookedPaperEndsWithLinesThatShowNoGround) {
+    for (const double degrees : {0.1, 1.0, -2.5, 9.0}) {
+        Bitmap source = DrawPaper(PaperWith(degrees), Dpi), target = source;
+        const auto paper = FindPaper(RasterOf(source));
+        ASSERT_TRUE(paper);
+        CopyPaperUpright(RasterOf(target), RasterOf(source), *paper);
+        int darkest = 255;
+        for (int y = 0; y < paper->height; ++y) {
+            const std::uint8_t* const line = &target.pixels[size_t(y) * target.width];
+            darkest = std::min<int>(darkest, *std::min_element(line, line + paper->width));
+        }
+        EXPECT_GT(darkest, 190) << degrees;
+    }
 }
 
 TEST(PaperTurn, EachPixelIsTheMixOfItsFourNeighbours) {
