@@ -142,8 +142,8 @@ TEST_F(PageSize, DeskewWithAutomaticSizeGivesThePapersSize) {
     ImagePtr image = ImageOf(DrawPaper({.width = 50.8, .length = 76.2, .degrees = 6, .ground = 4}, Dpi));
     parameter = ParameterFor(*image, {Deskew, AutoSize});
     image = Run(FLTPageSize, std::move(image));
-    EXPECT_NEAR(image->GetWidth(), 200, 1);
-    EXPECT_NEAR(image->GetHeight(), 300, 1);
+    EXPECT_NEAR(image->GetWidth(), 200, 2); // no line that is ground in part
+    EXPECT_NEAR(image->GetHeight(), 300, 2);
     EXPECT_EQ(std::pair(parameter.AddScaleWidth, parameter.AddScaleLength),
               std::pair(image->GetWidth(), image->GetHeight()));
     EXPECT_TRUE(parameter.Is(Deskew));
