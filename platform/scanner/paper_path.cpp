@@ -34,6 +34,7 @@ void PaperPath::RemoveSheet(bool jammed) {
         ejected_.push_back({sheet_.name, jammed ? SheetEnd::Jammed : end});
     }
     sheet_ = {};
+    reduced_ = {};
     read_ = false;
     state_ = State::Empty;
     ForgetImages();
@@ -106,6 +107,9 @@ void PaperPath::Stop() {
 }
 
 void PaperPath::StartSheetOfBatch() {
+    if (scannedSides_.empty()) { // switched on again, and no SCAN since
+        throw WrongState;
+    }
     if (stopped_) {
         if (state_ != State::Loaded) {
             throw NoPaper;
@@ -144,10 +148,13 @@ std::size_t PaperPath::ReadImage(std::uint8_t* data, std::size_t size) {
     }
     if (!image_) {
         const auto side = static_cast<std::size_t>(waiting_.front());
-        const Window& window = windows[side];
+        Window window = windows[side];
+        window.dropOut = settings.dropOut[side];
         const Area area = settings.measureSheet ? MeasuredArea(sheet_) : window.area;
+        Sheet seen = sheet_;
+        seen.pictures[side] = reduced_.Get(sheet_, waiting_.front(), window.xResolution, window.yResolution);
         image_ =
-            std::make_unique<SheetImage>(sheet_, waiting_.front(), window, area, window.gamma ? &gamma[side] : nullptr);
+            std::make_unique<SheetImage>(seen, waiting_.front(), window, area, window.gamma ? &gamma[side] : nullptr);
     }
     const std::size_t count = image_->Read(data, size);
     read_ |= count > 0;

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/scanner/imprinter.h"
+#include "platform/scanner/reduced_pictures.h"
 #include "platform/scanner/sense.h"
 #include "platform/scanner/sheet_image.h"
 #include "platform/scanner/sheets.h"
@@ -31,7 +32,8 @@ struct ScanSettings {
     bool keepSides = false; // for scanning the same sheet again
     bool measureSheet = false;
     bool batch = false;
-    int batchSheets = 0; // 0: no limit
+    int batchSheets = 0;          // 0: no limit
+    std::array<int, 2> dropOut{}; // front, back: as in Window
 };
 
 // The sheets of the scanner, from the feeder to the tray, and the images read from them.
@@ -79,6 +81,7 @@ private:
     std::vector<EjectedSheet> ejected_;
     State state_ = State::Empty;
     Sheet sheet_;
+    ReducedPictures reduced_;           // of this sheet
     std::vector<Side> scannedSides_;    // of the latest scan; each sheet of a batch has the same
     std::deque<Side> waiting_;          // images to be read, in their order
     std::unique_ptr<SheetImage> image_; // the first of them, once its reading has begun

@@ -334,8 +334,10 @@ void Scanner::SetWindow(Transfer& transfer) {
     window.xResolution = number(10, 2);
     window.yResolution = number(12, 2);
     window.area = {number(14, 4), number(18, 4), number(22, 4), number(26, 4)};
-    window.threshold = data[31];
+    window.halftone = data[33] == 1;
     window.colour = data[33] == 5;
+    window.brightness = data[data[33] == 0 ? 31 : 30]; // line art has a threshold in its place
+    window.contrast = data[32];
     window.bitsPerPixel = data[34];
     window.jpegQuality = data[40] == 0x80 ? std::clamp<int>(data[41], 1, 100) : 0;
     window.rotation = number(48, 2);
@@ -482,7 +484,11 @@ void Scanner::DefineMode(Transfer& transfer) {
         path_.settings.keepSides = (page[9] & 0x08) != 0;
         break;
     case 0x34: std::copy(page.begin(), page.end(), imprinter_.page.begin()); break;
-    case 0x36: // edges and colours do not change the simulated picture
+    case 0x36: // emphasised edges and colours do not show in the simulated picture
+        if (page[11] > 3 || page[12] > 3) {
+            throw BadParameter;
+        }
+        path_.settings.dropOut = {page[11], page[12]};
         break;
     case 0x37: // only a host that wants a text sets the clock: it may print it into the image itself
         std::copy_n(page.begin() + 6, imprinter_.clock.size(), imprinter_.clock.begin());

@@ -1,6 +1,7 @@
 #include "platform/scanner/sheet_image.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <numeric>
 #include <utility>
@@ -27,6 +28,34 @@ void CopyPixels(const std::uint8_t* base, const int* offsets, int count, std::ui
             }
         }
     }
+}
+
+// Brightness bends the levels between black and white, so that paper stays white when faint print becomes darker.
+// Contrast then spreads them around the middle.
+GammaTable Exposure(int brightness, int contrast) {
+    constexpr int Middle = 128;
+    const double bend = std::exp2((Middle - brightness) / 48.0);
+    const double spread = contrast == 0 ? 1 : std::exp2((contrast - Middle) / 96.0);
+    GammaTable table;
+    for (std::uint8_t& level : table) {
+        const double bent = 255 * std::pow(level / 255.0, bend);
+        level = static_cast<std::uint8_t>(std::clamp(std::lround((bent - Middle) * spread) + Middle, 0L, 255L));
+    }
+    return table;
+}
+
+std::vector<GammaTable> LevelsOf(const Window& window, const GammaTables* gamma) {
+    const GammaTable exposure = Exposure(window.brightness, window.contrast);
+    if (gamma == nullptr && exposure == GammaTable()) {
+        return {};
+    }
+    std::vector<GammaTable> levels(window.colour ? 3 : 1, exposure);
+    for (std::size_t sample = 0; gamma != nullptr && sample < levels.size(); ++sample) {
+        for (std::uint8_t& level : levels[sample]) {
+            level = (*gamma)[sample + window.colour][level];
+        }
+    }
+    return levels;
 }
 
 } // namespace
@@ -66,9 +95,8 @@ void SheetImage::Axis::Scale(int length, int pixels, int step) {
 SheetImage::SheetImage(const Sheet& sheet, Side side, const Window& window, const Area& area, const GammaTables* gamma)
     : side_(side), painter_(sheet.painter),
       bitmap_(painter_ ? nullptr : sheet.pictures[static_cast<std::size_t>(side)]), colour_(window.colour),
-      bilevel_(window.bitsPerPixel == 1), threshold_(window.threshold),
-      gamma_(gamma != nullptr ? &(*gamma)[window.colour ? 1 : 0] : nullptr),
-      turned_(window.rotation == 90 || window.rotation == 270),
+      bilevel_(window.bitsPerPixel == 1), halftone_(window.halftone), dropOut_(window.dropOut),
+      levels_(LevelsOf(window, gamma)), turned_(window.rotation == 90 || window.rotation == 270),
       across_(area.x - (FieldWidth - sheet.width) / 2 - sheet.shift,
               static_cast<int>(std::int64_t{area.width} * window.xResolution / UnitsPerInch), window.xResolution,
               sheet.width),
@@ -103,7 +131,7 @@ std::size_t SheetImage::Read(std::uint8_t* data, std::size_t size) {
             }
             DrawLine();
             if (bilevel_) {
-                Threshold();
+                halftone_ ? PackDots() : PackBits();
             }
             ready_ = bilevel_ ? packed_ : pixels_;
         }
@@ -135,8 +163,8 @@ void SheetImage::DrawLine() {
     } else {
         std::memset(paper, 255, static_cast<std::size_t>(across_.last - across_.first) * samples);
     }
-    if (gamma_ != nullptr) {
-        ApplyGamma(paper);
+    if (!levels_.empty()) {
+        ApplyLevels(paper);
     }
 }
 
@@ -146,6 +174,8 @@ void SheetImage::DrawFromBitmap(std::uint8_t* out) const {
     const int count = across_.last - across_.first;
     if (bitmap_->samples == 1) {
         colour_ ? CopyPixels<1, 3>(base, offsets, count, out) : CopyPixels<1, 1>(base, offsets, count, out);
+    } else if (dropOut_ != 0 && !colour_) { // under light of that colour it is as bright as the paper
+        CopyPixels<1, 1>(base + dropOut_ - 1, offsets, count, out);
     } else {
         colour_ ? CopyPixels<3, 3>(base, offsets, count, out) : CopyPixels<3, 1>(base, offsets, count, out);
     }
@@ -161,25 +191,45 @@ void SheetImage::DrawFromPainter(std::uint8_t* out) const {
             *out++ = colour.green;
             *out++ = colour.blue;
         } else {
-            *out++ = Grey(colour.red, colour.green, colour.blue);
+            const std::uint8_t lights[] = {Grey(colour.red, colour.green, colour.blue), colour.red, colour.green,
+                                           colour.blue};
+            *out++ = lights[dropOut_];
         }
     }
 }
 
-void SheetImage::ApplyGamma(std::uint8_t* out) const {
+void SheetImage::ApplyLevels(std::uint8_t* out) const {
     const int samples = colour_ ? 3 : 1;
     for (int i = across_.first; i < across_.last; ++i) {
         for (int sample = 0; sample < samples; ++sample, ++out) {
-            *out = gamma_[sample][*out];
+            *out = levels_[sample][*out];
         }
     }
 }
 
 // The first pixel lies in the top bit; a set bit is white.
-void SheetImage::Threshold() {
+void SheetImage::PackBits() {
     packed_.assign((pixels_.size() + 7) / 8, 0);
     for (std::size_t i = 0; i < pixels_.size(); ++i) {
-        packed_[i / 8] = static_cast<std::uint8_t>(packed_[i / 8] | (pixels_[i] >= threshold_) << (7 - i % 8));
+        packed_[i / 8] = static_cast<std::uint8_t>(packed_[i / 8] | (pixels_[i] >= 128) << (7 - i % 8));
+    }
+}
+
+// What a pixel is lighter or darker than its dot goes on to its neighbours, by the shares of Floyd and Steinberg.
+void SheetImage::PackDots() {
+    packed_.assign((pixels_.size() + 7) / 8, 0);
+    carried_.resize(pixels_.size() + 2); // one more pixel at each end
+    int right = 0;
+    int belowRight = 0;
+    for (std::size_t i = 0; i < pixels_.size(); ++i) {
+        const int level = pixels_[i] * 16 + carried_[i + 1] + right;
+        const bool white = level >= 128 * 16;
+        const int rest = level - (white ? 255 * 16 : 0);
+        packed_[i / 8] = static_cast<std::uint8_t>(packed_[i / 8] | white << (7 - i % 8));
+        right = rest * 7 / 16;
+        carried_[i] += rest * 3 / 16;
+        carried_[i + 1] = rest * 5 / 16 + belowRight;
+        belowRight = rest / 16;
     }
 }
 

@@ -34,10 +34,13 @@ struct Window {
     Area area{0, 0, FieldWidth, UnitsFromMillimetres(297)};
     int bitsPerPixel = 8;
     bool colour = false;
-    int threshold = 128;
-    int jpegQuality = 0; // 0: not compressed
-    int rotation = 0;    // degrees, clockwise
-    bool gamma = false;  // through the side's tables
+    bool halftone = false; // in 1 bit: shades become patterns of dots
+    int brightness = 128;  // 1 to 255; more is lighter
+    int contrast = 0;      // 1 to 255; 128 as well as 0 leaves it as it is
+    int dropOut = 0;       // what has this colour vanishes from a picture without colours: 1 red, 2 green, 3 blue
+    int jpegQuality = 0;   // 0: not compressed
+    int rotation = 0;      // degrees, clockwise
+    bool gamma = false;    // through the side's tables
 };
 
 // The sheet as the scanner measures it.
@@ -47,7 +50,7 @@ Area MeasuredArea(const Sheet& sheet);
 class SheetImage {
 public:
     SheetImage(const Sheet& sheet, Side side, const Window& window, const Area& area,
-               const GammaTables* gamma = nullptr); // must outlive the image
+               const GammaTables* gamma = nullptr);
     SheetImage(const SheetImage&) = delete;
     SheetImage& operator=(const SheetImage&) = delete;
 
@@ -70,8 +73,9 @@ private:
     void DrawLine();
     void DrawFromBitmap(std::uint8_t* out) const;
     void DrawFromPainter(std::uint8_t* out) const;
-    void ApplyGamma(std::uint8_t* out) const;
-    void Threshold();
+    void ApplyLevels(std::uint8_t* out) const;
+    void PackBits();
+    void PackDots();
     void Compress(int quality);
 
     Side side_;
@@ -79,15 +83,17 @@ private:
     std::shared_ptr<const Bitmap> bitmap_;
     bool colour_;
     bool bilevel_;
-    int threshold_;
-    const GammaTable* gamma_; // one for each sample of a pixel; null: none
-    bool turned_;             // lines of the image are columns of the sheet
-    Axis across_;             // along a line of the image
+    bool halftone_;
+    int dropOut_;
+    std::vector<GammaTable> levels_; // one for each sample of a pixel; none where they would change nothing
+    bool turned_;                    // lines of the image are columns of the sheet
+    Axis across_;                    // along a line of the image
     Axis down_;
     int lines_;
     int line_ = 0;                        // the next one to draw
     std::vector<std::uint8_t> pixels_;    // the line drawn last, 8 bits a sample
     std::vector<std::uint8_t> packed_;    // the same as 1-bit pixels; or the whole JPEG stream
+    std::vector<int> carried_;            // to the pixels of the next line: what dots above them are too dark
     std::span<const std::uint8_t> ready_; // what is drawn and not yet read
 };
 

@@ -1,5 +1,6 @@
 #include "tests/platform/scanner_host.h"
 
+#include <random>
 #include <sstream>
 
 namespace {
@@ -63,6 +64,7 @@ TEST_F(ScannerTest, MovesSheets) {
          ""},
         {"batch-of-1 scan image image load eject load scan image", "good good 1F 5/2C00 good good good good 2F", ""},
         {"stop load", "good good", ""},
+        {"load stop image again-front eject scan image", "good good 5/2C00 5/2C00 good good 2F", "1"},
         {"batch scan image load stop stop image image load eject load",
          "good good 1F good good good 2F 3/3A00 3/3A00 good good", ""},
         {"batch scan stop image image scan image image", "good good good 1F 3/3A00 good 2F 3F", ""},
@@ -91,6 +93,48 @@ TEST_F(ScannerTest, MovesSheets) {
             if (sheet.end == platform::SheetEnd::Unscanned) lost += sheet.name;
         EXPECT_EQ(lost, each.lost);
     }
+}
+
+// A host can be in the middle of anything when the scanner is switched off and on, or the host itself starts anew.
+TEST_F(ScannerTest, AnswersAnyCommandAtAnyTime) {
+    constexpr char Window[] = "00000000 0000002C 0000 0064 0064 00001C20 00000000 00000078 00000078"
+                              "80 80 80 02 08 0000 20 0000 00 00 00000000000000000000";
+    const struct {
+        const char *cdb, *data;
+    } Commands[] = {
+        {TestUnitReady, ""},
+        {LoadSheet, ""},
+        {EjectSheet, ""},
+        {StopBatch, ""},
+        {ScanOne, "00"},
+        {ScanOne, "01"},
+        {ScanTwo, "0001"},
+        {Rescan, "00"},
+        {Rescan, "01"},
+        {Discard, "00"},
+        {Discard, "01"},
+        {SetWindow, Window},
+        {DefineMode, "00000000 30 0E"},
+        {DefineMode, "00000000 32 0E"},
+        {DefineMode, "00000000 36 0E"},
+    };
+    std::minstd_rand random(1);
+    const auto below = [&](std::size_t count) { return random() % count; };
+    const AspiHost host;
+    for (int step = 0; step < 20'000; ++step) {
+        if (below(50) == 0) platform::ResetScanners();
+        if (below(3) == 0) platform::TheScanner().AddSheets(NumberedSheets(1));
+        const auto& [cdb, text] = Commands[below(std::size(Commands))];
+        Bytes data = FromHex(text);
+        if (cdb == DefineMode) data.resize(20);
+        if (data.size() >= 20) // anything behind the header
+            for (std::size_t change = below(4); change > 0; --change)
+                data[6 + below(data.size() - 6)] = static_cast<BYTE>(1 << below(8));
+        EXPECT_NE(host.Send(FromHex(cdb), data.empty() ? 0 : SRB_DIR_OUT, data).result, "");
+        EXPECT_NE(host.ReadImage(1 + below(200)).result, "");
+    }
+    host.Do(EjectSheet);
+    EXPECT_EQ(host.Do(TestUnitReady).result, "good");
 }
 
 // The host sends a text with its counters once; the scanner counts on and tells the text as it stands.

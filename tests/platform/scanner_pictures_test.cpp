@@ -38,11 +38,12 @@ private:
 };
 
 std::string WindowData(int resolution, platform::Area area, const char* composition, const char* form = "00 00",
-                       const char* rotation = "0000") {
+                       const char* rotation = "0000", const char* exposure = "80 C4 80") {
     char text[240];
     std::snprintf(text, sizeof text,
-                  "00000000 0000002C 0000 %04X%04X %08X%08X%08X%08X 80 30 80 %s 0000 20 0000 %s 000000000000 %s 0000",
-                  resolution, resolution, area.x, area.y, area.width, area.length, composition, form, rotation);
+                  "00000000 0000002C 0000 %04X%04X %08X%08X%08X%08X %s %s 0000 20 0000 %s 000000000000 %s 0000",
+                  resolution, resolution, area.x, area.y, area.width, area.length, exposure, composition, form,
+                  rotation);
     return text;
 }
 
@@ -93,6 +94,93 @@ TEST_F(ScannerTest, DrawsWhatTheWindowAsksFor) {
                                    std::string(16, '0'));
         EXPECT_EQ(host.Write(ScanOne, "00").result, "good");
         EXPECT_EQ(ToHex(host.ReadWholeImage(100).data), each.image);
+        host.Do(EjectSheet);
+    }
+}
+
+// Brightness and threshold: more is lighter. Contrast leaves the middle where it is.
+TEST_F(ScannerTest, ExposesThePictureAsItIsTold) {
+    constexpr char Grey[] = "02 08", Colour[] = "05 08", LineArt[] = "00 01", Halftone[] = "01 01";
+    constexpr char DropNone[] = "00", DropRed[] = "01", DropBlue[] = "03";
+    const struct {
+        const char *exposure, *composition, *dropOut, *image;
+    } Cases[] = {
+        {"80 80 00", Grey, DropNone, "00 60 80 FF"},
+        {"80 80 80", Grey, DropNone, "00 60 80 FF"},
+        {"B0 80 80", Grey, DropNone, "00 9C B5 FF"},
+        {"50 80 80", Grey, DropNone, "00 24 40 FF"},
+        {"80 80 E0", Grey, DropNone, "00 40 80 FF"},
+        {"80 80 20", Grey, DropNone, "40 70 80 C0"},
+        {"80 80 80", LineArt, DropNone, "30"},
+        {"80 40 80", LineArt, DropNone, "10"},
+        {"80 C0 80", LineArt, DropNone, "70"},
+        {"80 80 80", Grey, DropRed, "00 D0 80 FF"},
+        {"80 80 80", Grey, DropBlue, "00 30 80 FF"},
+        {"80 80 80", LineArt, DropRed, "70"},
+        {"80 80 80", Halftone, DropRed, "50"},
+        {"80 80 80", Colour, DropRed, "00 00 00 D0 30 30 80 80 80 FF FF FF"},
+    };
+    Sheet sheet;
+    sheet.width = 48;
+    sheet.length = 12;
+    sheet.pictures[0] = std::make_shared<const Bitmap>(Bitmap{4, 1, 3, FromHex("000000 D03030 808080 FFFFFF")});
+    const AspiHost host;
+    for (const auto& [exposure, composition, dropOut, image] : Cases) {
+        SCOPED_TRACE(std::string(exposure) + ", " + composition + ", " + dropOut);
+        platform::TheScanner().AddSheet(sheet);
+        host.Write(SetWindow, WindowData(100, {7176, 0, 48, 12}, composition, "00 00", "0000", exposure));
+        host.Write(DefineMode, std::string("00000000 36 0E 0000 0000 00 ") + dropOut + " 0000 00000000 0000");
+        host.Write(ScanOne, "00");
+        EXPECT_EQ(ToHex(host.ReadWholeImage(100).data), image);
+        host.Do(EjectSheet);
+    }
+}
+
+TEST_F(ScannerTest, ShowsShadesAsEvenlySpreadDots) {
+    const AspiHost host;
+    for (const int level : {32, 128, 200}) {
+        SCOPED_TRACE(level);
+        Sheet sheet;
+        sheet.pictures[0] = std::make_shared<const Bitmap>(Bitmap{1, 1, 1, {static_cast<std::uint8_t>(level)}});
+        platform::TheScanner().AddSheet(sheet);
+        host.Write(SetWindow, WindowData(100, {6000, 1200, 64 * 12, 64 * 12}, "01 01"));
+        host.Write(ScanOne, "00");
+        const Bytes dots = host.ReadWholeImage().data;
+        ASSERT_EQ(dots.size(), 64U * 8);
+        for (std::size_t i = 0; i < 8; ++i) { // each stripe of 64 x 8 pixels is as light as the paper
+            int white = 0;
+            for (std::size_t byte = i * 64; byte < i * 64 + 64; ++byte) white += __builtin_popcount(dots[byte]);
+            EXPECT_NEAR(white, 512 * level / 255, 12);
+        }
+        host.Do(EjectSheet);
+    }
+}
+
+// At a lower resolution than the picture's a thin line stays, whatever pixel it meets.
+TEST_F(ScannerTest, KeepsThinLinesBelowThePicturesResolution) {
+    constexpr int Width = 300, Length = 300; // one inch
+    Bitmap lines{Width, Length, 1, Bytes(Width * Length, 255)};
+    for (int x = 0; x < Width; x += 10)
+        for (int y = 0; y < Length; ++y) lines.pixels[y * Width + x] = 0;
+    Sheet sheet;
+    sheet.width = sheet.length = 1200;
+    sheet.pictures[0] = std::make_shared<const Bitmap>(lines);
+    const AspiHost host;
+    const struct {
+        int resolution;
+        const char* composition;
+        int darkest;
+    } Cases[] = {{300, "02 08", 0}, {200, "02 08", 127}, {150, "02 08", 127}, {100, "02 08", 170}, {200, "00 01", 0}};
+    for (const auto& [resolution, composition, darkest] : Cases) {
+        SCOPED_TRACE(resolution);
+        platform::TheScanner().AddSheet(sheet);
+        host.Write(SetWindow, WindowData(resolution, {6600, 0, 1200, 1200}, composition, "00 00", "0000", "80 80 80"));
+        host.Write(ScanOne, "00");
+        const Bytes image = host.ReadWholeImage().data;
+        const bool bits = composition[4] == '1';
+        int seen = 0;
+        for (int x = 0; x < resolution; ++x) seen += bits ? !(image[x / 8] >> (7 - x % 8) & 1) : image[x] <= darkest;
+        EXPECT_EQ(seen, 30);
         host.Do(EjectSheet);
     }
 }
