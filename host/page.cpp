@@ -47,6 +47,28 @@ std::string Quoted(const std::string& text) {
     }
     return quoted + '"';
 }
+
+// A level that the host has opened. An error within closes it too: the driver would refuse the next page.
+class Level {
+public:
+    Level(Driver& driver, Message open, Message close) : m_Driver(driver), m_Close(close) {
+        ModuleRecord record{};
+        driver.Send(open, 0, &record);
+    }
+    Level(const Level&) = delete;
+    ~Level() {
+        if (m_bOpen) m_Driver.Ask(m_Close);
+    }
+    void Close() {
+        m_bOpen = false;
+        m_Driver.Send(m_Close);
+    }
+
+private:
+    Driver& m_Driver;
+    Message m_Close;
+    bool m_bOpen = true;
+};
 } // namespace
 
 std::string Barcode::Describe() const {
@@ -105,18 +127,17 @@ void PageReader::ReadData() {
 bool PageReader::Read(Page& page) {
     m_Page = {.data = std::move(page.data)}; // the last page's memory serves again
     m_Page.data.clear();
-    ModuleRecord level{};
-    m_Driver.Send(Message::NewStack, 0, &level);
+    Level stack(m_Driver, Message::NewStack, Message::EndStack);
     int answer = 0;
     m_Driver.Send(Message::IsPaperLoaded, 1, &answer);
     if (answer != NoPaper) {
-        m_Driver.Send(Message::NewPage, 0, &level);
-        m_Driver.Send(Message::NewZone, 0, &level);
+        Level onePage(m_Driver, Message::NewPage, Message::EndPage);
+        Level zone(m_Driver, Message::NewZone, Message::EndZone);
         ReadData();
-        m_Driver.Send(Message::EndZone);
-        m_Driver.Send(Message::EndPage);
+        zone.Close();
+        onePage.Close();
     }
-    m_Driver.Send(Message::EndStack);
+    stack.Close();
     // Of a separator sheet that is scanned like any other, the driver tells only now.
     m_Page.separates = !m_Page.isImage || m_Driver.GetLong({"JobSepDetected", JobSepDetected}) != 0;
     page = std::move(m_Page);

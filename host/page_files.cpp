@@ -1,27 +1,45 @@
 #include "host/page_files.h"
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 #include <png.h>
 #include <tiffio.h>
+#include <utility>
 
 namespace host {
 
 namespace {
-using File = std::unique_ptr<FILE, int (*)(FILE*)>;
-
-[[noreturn]] void Fail(const std::string& name) { throw std::runtime_error("Cannot write " + name); }
-
-File CreateFile(const std::string& name) {
-    File file(std::fopen(name.c_str(), "wb"), std::fclose);
-    if (!file) Fail(name);
-    return file;
+[[noreturn]] void Fail(const std::string& path) {
+    throw std::runtime_error("Cannot write " + path + (errno ? std::string(": ") + std::strerror(errno) : ""));
 }
-void Finish(File file, const std::string& name) { // a full disk may show only here
-    const bool failed = std::ferror(file.get()) != 0;
-    if (std::fclose(file.release()) != 0 || failed) Fail(name);
-}
+
+// It gets its name when it is whole: what an interrupted scan leaves behind does not look like a page.
+class PageFile {
+public:
+    explicit PageFile(const std::string& path)
+        : m_Path(path), m_Unfinished(path + ".part"), m_File(std::fopen(m_Unfinished.c_str(), "wb")) {
+        if (!m_File) Fail(m_Path);
+    }
+    PageFile(const PageFile&) = delete;
+    ~PageFile() {
+        if (m_File) std::fclose(m_File);
+        std::remove(m_Unfinished.c_str());
+    }
+    operator FILE*() const { return m_File; }
+    const std::string& Path() const { return m_Path; }
+    void Finish() { // a full disk may show only here
+        const bool failed = std::ferror(m_File) != 0;
+        if (std::fclose(std::exchange(m_File, nullptr)) != 0 || failed) Fail(m_Path);
+        if (std::rename(m_Unfinished.c_str(), m_Path.c_str()) != 0) Fail(m_Path);
+    }
+
+private:
+    std::string m_Path, m_Unfinished;
+    FILE* m_File;
+};
 
 int CompleteLines(const Page& page) {
     const size_t line = page.LineBytes();
@@ -37,19 +55,19 @@ std::vector<unsigned char> Inverted(const unsigned char* line, size_t size) {
 class SeparateFiles : public PageWriter {
 public:
     SeparateFiles(std::string folder, const char* extension) : m_Folder(std::move(folder)), m_Extension(extension) {}
-    void Write(const Page& page, const PageNumber& number) override {
-        const std::string name = '/' + number.FileName() + '.';
-        if (page.IsJpeg()) { // as the scanner made it
-            const std::string path = m_Folder + name + "jpg";
-            File file = CreateFile(path);
-            std::fwrite(page.data.data(), 1, page.data.size(), file.get());
-            return Finish(std::move(file), path);
-        }
-        WritePixels(page, m_Folder + name + m_Extension);
+    std::string Write(const Page& page, const PageNumber& number) override {
+        const std::string name = number.FileName() + '.' + (page.IsJpeg() ? "jpg" : m_Extension);
+        PageFile file(m_Folder + '/' + name);
+        if (page.IsJpeg()) // as the scanner made it
+            std::fwrite(page.data.data(), 1, page.data.size(), file);
+        else
+            WritePixels(page, file);
+        file.Finish();
+        return name;
     }
 
 private:
-    virtual void WritePixels(const Page& page, const std::string& path) = 0;
+    virtual void WritePixels(const Page& page, const PageFile& file) = 0;
     std::string m_Folder;
     const char* m_Extension;
 };
@@ -59,10 +77,9 @@ public:
     explicit PngFiles(std::string folder) : SeparateFiles(std::move(folder), "png") {}
 
 private:
-    void WritePixels(const Page& page, const std::string& path) override {
-        File file = CreateFile(path);
+    void WritePixels(const Page& page, const PageFile& file) override {
         png_structp png = png_create_write_struct(
-            PNG_LIBPNG_VER_STRING, const_cast<std::string*>(&path),
+            PNG_LIBPNG_VER_STRING, const_cast<std::string*>(&file.Path()),
             [](png_structp self, png_const_charp) { Fail(*static_cast<const std::string*>(png_get_error_ptr(self))); },
             [](png_structp, png_const_charp) {});
         png_infop info = png ? png_create_info_struct(png) : nullptr;
@@ -70,7 +87,7 @@ private:
         const std::unique_ptr<void, decltype(destroy)> owner(&png, destroy);
         if (!info) throw std::bad_alloc();
 
-        png_init_io(png, file.get());
+        png_init_io(png, file);
         png_set_compression_level(png, 3); // a scan produces pages faster than the best level packs them
         png_set_IHDR(png, info, png_uint_32(page.width), png_uint_32(CompleteLines(page)), page.bits,
                      page.samples == 3 ? PNG_COLOR_TYPE_RGB : PNG_COLOR_TYPE_GRAY, PNG_INTERLACE_NONE,
@@ -82,7 +99,6 @@ private:
         for (int line = 0; line < CompleteLines(page); ++line)
             png_write_row(png, page.data.data() + size_t(line) * page.LineBytes());
         png_write_end(png, info);
-        Finish(std::move(file), path);
     }
 };
 
@@ -91,27 +107,26 @@ public:
     explicit PnmFiles(std::string folder) : SeparateFiles(std::move(folder), "pnm") {}
 
 private:
-    void WritePixels(const Page& page, const std::string& path) override {
-        File file = CreateFile(path);
+    void WritePixels(const Page& page, const PageFile& file) override {
         const bool bitmap = page.bits == 1 && page.samples == 1;
         const int kind = bitmap ? 4 : page.samples == 3 ? 6 : 5;
-        std::fprintf(file.get(), "P%d\n%d %d\n", kind, page.width, CompleteLines(page));
-        if (!bitmap) std::fprintf(file.get(), "%d\n", (1 << page.bits) - 1);
+        std::fprintf(file, "P%d\n%d %d\n", kind, page.width, CompleteLines(page));
+        if (!bitmap) std::fprintf(file, "%d\n", (1 << page.bits) - 1);
         const size_t size = page.LineBytes();
         const bool invert = bitmap ? page.photometric != 0 : page.photometric == 0; // here 1 is black
         for (int line = 0; line < CompleteLines(page); ++line) {
             const unsigned char* pixels = page.data.data() + size_t(line) * size;
-            std::fwrite(invert ? Inverted(pixels, size).data() : pixels, 1, size, file.get());
+            std::fwrite(invert ? Inverted(pixels, size).data() : pixels, 1, size, file);
         }
-        Finish(std::move(file), path);
     }
 };
 
 // ---- One file for all ----
 class TiffFile : public PageWriter {
 public:
-    explicit TiffFile(const std::string& folder) : m_Path(folder + "/pages.tif"), m_Tiff(nullptr, TIFFClose) {}
-    void Write(const Page& page, const PageNumber&) override {
+    explicit TiffFile(const std::string& folder) : m_Path(folder + '/' + Name), m_Tiff(nullptr, TIFFClose) {}
+    std::string Write(const Page& page, const PageNumber&) override {
+        errno = 0; // the library does not always tell a reason
         if (!m_Tiff) Open();
         const bool colour = page.samples == 3;
         const int compression = page.IsJpeg()    ? COMPRESSION_JPEG
@@ -141,9 +156,12 @@ public:
                     Fail(m_Path);
         }
         if (!TIFFWriteDirectory(m_Tiff.get())) Fail(m_Path); // the pages so far stay readable whatever comes
+        return Name;
     }
 
 private:
+    static constexpr const char* Name = "pages.tif";
+
     void Open() { // with the first page: a scan without any leaves the file of the scan before
         TIFFSetWarningHandler(nullptr);
         TIFFSetErrorHandler(nullptr);

@@ -9,7 +9,7 @@ namespace host {
 class PageWriter {
 public:
     virtual ~PageWriter() = default;
-    virtual void Write(const Page& page, const PageNumber& number) = 0;
+    virtual std::string Write(const Page& page, const PageNumber& number) = 0; // the name of its file in the folder
     static std::unique_ptr<PageWriter> Create(const std::string& format, const std::string& folder); // null: unknown
 };
 

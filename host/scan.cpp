@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>
+#include <set>
 #include <strings.h>
 
 using namespace host;
@@ -13,10 +14,13 @@ constexpr const char* Usage =
     "     [--tags] [--help]\n"
     "  --sheets      folder of pictures that lie in the scanner's feeder\n"
     "  --out         folder for the pages (default: out)\n"
-    "  --model       \"Orvik TQ-7730X\", \"Orvik TQ-3410\" or \"Orvik TQ-5520\"\n"
+    "  --model       TQ-7730X, TQ-3410 or TQ-5520\n"
     "  --connection  \"SCSI 3\", or the name of a USB device\n"
     "  --set         a setting by its name and the text of its choice\n"
     "  --tags        lists the settings: name, value, what is allowed now\n";
+
+constexpr const char* Maker = "Orvik ";
+constexpr const char* Models[] = {"TQ-7730X", "TQ-3410", "TQ-5520"};
 
 struct Options {
     std::string out = "out", model, connection, format = "png";
@@ -39,6 +43,20 @@ std::pair<std::string, std::string> SplitSetting(const std::string& text) {
     return {text.substr(0, equals), text.substr(equals + 1)};
 }
 
+// Other programs know a scanner that is in use by its exact name.
+std::string FindModel(const std::string& text) {
+    for (const std::string model : Models)
+        for (const std::string& name : {model, Maker + model})
+            if (strcasecmp(name.c_str(), text.c_str()) == 0) return Maker + model;
+    throw UsageError("There is no model \"" + text + "\"");
+}
+
+std::string FindConnection(const std::string& text) {
+    constexpr std::string_view Scsi = "SCSI ";
+    const bool isScsi = strncasecmp(text.c_str(), Scsi.data(), Scsi.size()) == 0;
+    return isScsi ? std::string(Scsi) + text.substr(Scsi.size()) : text;
+}
+
 Options ReadOptions(int count, char** words) {
     Options options;
     for (int i = 1; i < count; ++i) {
@@ -50,8 +68,8 @@ Options ReadOptions(int count, char** words) {
         // clang-format off
         if      (word == "--sheets")     LaySheets(value());
         else if (word == "--out")        options.out = value();
-        else if (word == "--model")      options.model = value();
-        else if (word == "--connection") options.connection = value();
+        else if (word == "--model")      options.model = FindModel(value());
+        else if (word == "--connection") options.connection = FindConnection(value());
         else if (word == "--set")        options.settings.push_back(SplitSetting(value()));
         else if (word == "--format")     options.format = value();
         else if (word == "--tags")       options.listTags = true;
@@ -73,10 +91,16 @@ void StartScanner(Driver& driver, const TagFacts& device, const Options& options
                                                                  : present.substr(border + on.size());
     const std::string wanted = model + on + connection;
     const bool isChosen = !options.model.empty() || !options.connection.empty();
-    if (isChosen) driver.Set(device, wanted);
-    driver.Start();
-    if (isChosen && strcasecmp(driver.Get(device).c_str(), wanted.c_str()) != 0)
-        throw std::runtime_error("There is no scanner \"" + wanted + "\". Found: " + driver.Get(device));
+    if (!isChosen) return driver.Start();
+    driver.Set(device, wanted);
+    try {
+        driver.Start();
+        const std::string found = driver.Get(device);
+        if (found != wanted) throw std::runtime_error("There is no scanner \"" + wanted + "\". Found: " + found);
+    } catch (const std::exception&) {
+        driver.Set(device, present);
+        throw;
+    }
 }
 
 void ListTags(Driver& driver, const TagList& tags) {
@@ -96,13 +120,39 @@ SheetLayout ReadLayout(Driver& driver, const TagList& tags) {
             .backWindows = read("WindowCountBack")};
 }
 
-void Scan(Driver& driver, PageWriter& writer, PageCounter counter) {
+// What an earlier scan has left in the folder passes for pages of this one, unless somebody says so.
+class EarlierPages {
+public:
+    explicit EarlierPages(const std::string& folder) : m_Folder(folder) {
+        for (const auto& file : std::filesystem::directory_iterator(folder))
+            if (const std::string name = file.path().filename(); name.starts_with("page-") || name == "pages.tif")
+                m_Names.insert(name);
+    }
+    EarlierPages(const EarlierPages&) = delete;
+    ~EarlierPages() {
+        if (!m_bReplaced || m_Names.empty()) return;
+        std::cerr << "Of an earlier scan, still in " << m_Folder << ": " << *m_Names.begin();
+        if (m_Names.size() > 1) std::cerr << " to " << *m_Names.rbegin() << ", " << m_Names.size() << " files";
+        std::cerr << '\n';
+    }
+    void Replace(const std::string& name) {
+        m_bReplaced = true;
+        m_Names.erase(name);
+    }
+
+private:
+    std::string m_Folder;
+    std::set<std::string> m_Names;
+    bool m_bReplaced = false;
+};
+
+void Scan(Driver& driver, PageWriter& writer, PageCounter counter, EarlierPages earlier) {
     PageReader reader(driver);
     bool hadPaper = false;
     for (Page page; reader.Read(page); hadPaper = true) {
         if (page.isImage) {
             const PageNumber number = counter.Next(page.back);
-            writer.Write(page, number);
+            earlier.Replace(writer.Write(page, number));
             std::cout << number.Describe() << ": " << page.Describe() << '\n';
             for (const Barcode& barcode : page.barcodes) std::cout << "barcode " << barcode.Describe() << '\n';
         } else {
@@ -130,7 +180,7 @@ int Run(const Options& options) {
     }
     const auto writer = PageWriter::Create(options.format, options.out);
     if (!writer) throw UsageError("The format can be png, tiff or pnm, not \"" + options.format + "\"");
-    Scan(driver, *writer, PageCounter(ReadLayout(driver, tags)));
+    Scan(driver, *writer, PageCounter(ReadLayout(driver, tags)), EarlierPages(options.out));
     return 0;
 }
 } // namespace

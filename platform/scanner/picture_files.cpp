@@ -5,9 +5,12 @@
 #include <cctype>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <memory>
+#include <span>
 #include <stdexcept>
+#include <utility>
 
 #include <png.h>
 
@@ -34,6 +37,27 @@ Bitmap EmptyBitmap(std::int64_t width, std::int64_t height, int samples) {
     return bitmap;
 }
 
+constexpr double PerInch(double perMetre) { return perMetre * 0.0254; }
+
+// The chunk with the resolution stands before the pixels. The library's simple reader does not tell it.
+void ReadPngResolution(std::FILE* file, Bitmap& bitmap) {
+    const auto number = [](const std::uint8_t* bytes) {
+        return std::uint32_t{bytes[0]} << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3];
+    };
+    std::fseek(file, 8, SEEK_SET);
+    std::uint8_t chunk[8 + 9];
+    while (std::fread(chunk, 1, 8, file) == 8 && std::memcmp(chunk + 4, "IDAT", 4) != 0) {
+        if (std::memcmp(chunk + 4, "pHYs", 4) == 0 && std::fread(chunk + 8, 1, 9, file) == 9 && chunk[16] == 1) {
+            bitmap.xResolution = PerInch(number(chunk + 8));
+            bitmap.yResolution = PerInch(number(chunk + 12));
+            return;
+        }
+        if (std::fseek(file, long{number(chunk)} + 4, SEEK_CUR) != 0) {
+            return;
+        }
+    }
+}
+
 Bitmap ReadPng(std::FILE* file) {
     png_image image{};
     image.version = PNG_IMAGE_VERSION;
@@ -48,7 +72,69 @@ Bitmap ReadPng(std::FILE* file) {
     if (!png_image_finish_read(&image, &paper, bitmap.pixels.data(), 0, nullptr)) {
         throw std::runtime_error(image.message);
     }
+    ReadPngResolution(file, bitmap);
     return bitmap;
+}
+
+// 1 to 8, as cameras mark how they were held; 1 is upright. The mark stands in the first directory of a TIFF header.
+int ReadOrientation(std::span<const std::uint8_t> exif) {
+    constexpr std::string_view Name("Exif\0", 6);
+    constexpr std::size_t EntrySize = 12;
+    constexpr std::uint32_t Orientation = 0x112;
+    if (exif.size() < Name.size() + 8 || std::memcmp(exif.data(), Name.data(), Name.size()) != 0) {
+        return 1;
+    }
+    const std::span<const std::uint8_t> tiff = exif.subspan(Name.size());
+    const auto number = [&, little = tiff[0] == 'I'](std::size_t offset, int size) {
+        std::uint32_t value = 0;
+        for (int i = 0; i < size && offset + i < tiff.size(); ++i) {
+            value |= std::uint32_t{tiff[offset + i]} << 8 * (little ? i : size - 1 - i);
+        }
+        return value;
+    };
+    const std::size_t directory = number(4, 4);
+    const std::size_t end = std::min(directory + 2 + number(directory, 2) * EntrySize, tiff.size());
+    for (std::size_t entry = directory + 2; entry + EntrySize <= end; entry += EntrySize) {
+        if (number(entry, 2) == Orientation) {
+            return static_cast<int>(number(entry + 8, 2));
+        }
+    }
+    return 1;
+}
+
+Bitmap Upright(Bitmap picture, int orientation) {
+    if (orientation < 2 || orientation > 8) {
+        return picture;
+    }
+    const bool lies = orientation >= 5; // its columns are the lines
+    const bool fromRight = orientation == 2 || orientation == 3 || orientation >= 7;
+    const bool fromBottom = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
+    Bitmap upright = picture;
+    if (lies) {
+        std::swap(upright.width, upright.height);
+        std::swap(upright.xResolution, upright.yResolution);
+    }
+    std::uint8_t* out = upright.pixels.data();
+    for (int y = 0; y < upright.height; ++y) {
+        for (int x = 0; x < upright.width; ++x, out += picture.samples) {
+            const int column = lies ? y : x;
+            const int line = lies ? x : y;
+            const std::size_t pixel = std::size_t(fromBottom ? picture.height - 1 - line : line) * picture.width +
+                                      (fromRight ? picture.width - 1 - column : column);
+            std::copy_n(&picture.pixels[pixel * picture.samples], picture.samples, out);
+        }
+    }
+    return upright;
+}
+
+void TakeResolution(const jpeg_decompress_struct& codec, Bitmap& bitmap) {
+    constexpr int Inch = 1;
+    constexpr int Centimetre = 2;
+    if (codec.saw_JFIF_marker && (codec.density_unit == Inch || codec.density_unit == Centimetre)) {
+        const double unit = codec.density_unit == Inch ? 1 : PerInch(100);
+        bitmap.xResolution = codec.X_density * unit;
+        bitmap.yResolution = codec.Y_density * unit;
+    }
 }
 
 Bitmap ReadJpeg(std::FILE* file) {
@@ -56,6 +142,7 @@ Bitmap ReadJpeg(std::FILE* file) {
     jpeg_decompress_struct codec{};
     codec.err = &errors;
     Bitmap bitmap;
+    int orientation = 1;
     if (!errors.Run([&codec] { jpeg_create_decompress(&codec); })) {
         throw std::runtime_error(errors.text);
     }
@@ -64,10 +151,15 @@ Bitmap ReadJpeg(std::FILE* file) {
     codec.mem->max_memory_to_use = MaxDecoderMemory;
     const bool complete = errors.Run([&] {
         jpeg_stdio_src(&codec, file);
+        jpeg_save_markers(&codec, JPEG_APP0 + 1, 0xFFFF);
         jpeg_read_header(&codec, TRUE);
+        if (const jpeg_marker_struct* exif = codec.marker_list) {
+            orientation = ReadOrientation({exif->data, std::size_t{exif->data_length}});
+        }
         codec.out_color_space = codec.num_components == 1 ? JCS_GRAYSCALE : JCS_RGB;
         const int samples = codec.num_components == 1 ? 1 : 3;
         bitmap = EmptyBitmap(codec.image_width, codec.image_height, samples);
+        TakeResolution(codec, bitmap);
         jpeg_start_decompress(&codec);
         while (codec.output_scanline < codec.output_height) {
             JSAMPROW line = bitmap.pixels.data() + std::size_t{codec.output_scanline} * codec.output_width * samples;
@@ -81,7 +173,7 @@ Bitmap ReadJpeg(std::FILE* file) {
     if (errors.damaged) {
         throw std::runtime_error("the JPEG data are damaged");
     }
-    return bitmap;
+    return Upright(std::move(bitmap), orientation);
 }
 
 // The next number of a PNM header; '#' begins a comment that lasts to the end of the line.
@@ -184,6 +276,7 @@ std::vector<std::uint8_t> EncodeJpeg(int width, int height, int samples, int qua
         codec.in_color_space = samples == 1 ? JCS_GRAYSCALE : JCS_RGB;
         jpeg_set_defaults(&codec);
         jpeg_set_quality(&codec, quality, TRUE);
+        codec.write_JFIF_header = FALSE; // the host adds it, with the resolution
         jpeg_start_compress(&codec, TRUE);
         while (codec.next_scanline < codec.image_height) {
             nextLine(line.data());

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cmath>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -21,10 +23,15 @@ namespace fs = std::filesystem;
 constexpr double MinMillimetres = 10;
 constexpr double MaxWidth = 304.8;
 constexpr double MaxLength = 432.6;
+constexpr double MillimetresPerInch = 25.4;
 
 struct SheetFiles {
     std::array<std::string, 2> pictures;
     std::string size;
+};
+
+struct InOrder { // 2 comes before 10
+    bool operator()(const std::string& a, const std::string& b) const { return strverscmp(a.c_str(), b.c_str()) < 0; }
 };
 
 void Warn(const std::string& path, const std::string& text) {
@@ -44,9 +51,9 @@ bool IsPicture(std::string_view extension) {
 }
 
 // Files by sheet: "01" for 01-front.png, 01-back.png and 01.txt.
-std::map<std::string, SheetFiles> FindSheets(const fs::path& folder) {
+std::map<std::string, SheetFiles, InOrder> FindSheets(const fs::path& folder) {
     constexpr std::string_view Endings[] = {"-front", "-back"};
-    std::map<std::string, SheetFiles> sheets;
+    std::map<std::string, SheetFiles, InOrder> sheets;
     std::map<std::string, std::string> sizes;
     const std::set<fs::path> paths(fs::directory_iterator(folder), {});
     for (const fs::path& path : paths) {
@@ -54,13 +61,16 @@ std::map<std::string, SheetFiles> FindSheets(const fs::path& folder) {
         const std::string extension = Extension(path);
         if (extension == ".txt") {
             sizes[stem] = path.string();
-        } else if (IsPicture(extension)) {
-            const auto ending = std::find_if(std::begin(Endings), std::end(Endings),
-                                             [&](std::string_view text) { return stem.ends_with(text); });
-            if (ending == std::end(Endings)) {
-                Warn(path.string(), "not scanned: its name ends neither in -front nor in -back");
-                continue;
-            }
+            continue;
+        }
+        const auto ending = std::find_if(std::begin(Endings), std::end(Endings),
+                                         [&](std::string_view text) { return stem.ends_with(text); });
+        const bool isSide = ending != std::end(Endings);
+        if (isSide && !IsPicture(extension)) {
+            Warn(path.string(), "not scanned: only PNG, JPEG, PBM, PGM and PPM can be read");
+        } else if (!isSide && IsPicture(extension)) {
+            Warn(path.string(), "not scanned: its name ends neither in -front nor in -back");
+        } else if (isSide) {
             const std::string name = stem.substr(0, stem.size() - ending->size());
             std::string& picture = sheets[name].pictures[ending - std::begin(Endings)];
             if (picture.empty()) {
@@ -76,12 +86,15 @@ std::map<std::string, SheetFiles> FindSheets(const fs::path& folder) {
     return sheets;
 }
 
+bool IsSheetSize(double width, double length) {
+    return width >= MinMillimetres && width <= MaxWidth && length >= MinMillimetres && length <= MaxLength;
+}
+
 void ReadSize(const std::string& path, Sheet& sheet) {
     std::ifstream file(path);
     double width = 0;
     double length = 0;
-    if (!(file >> width >> length) || !(width >= MinMillimetres && width <= MaxWidth) ||
-        !(length >= MinMillimetres && length <= MaxLength)) {
+    if (!(file >> width >> length) || !IsSheetSize(width, length)) {
         Warn(path, "no width and length in millimetres that the scanner takes; the sheet counts as A4");
         return;
     }
@@ -89,7 +102,38 @@ void ReadSize(const std::string& path, Sheet& sheet) {
     sheet.length = UnitsFromMillimetres(length);
 }
 
-bool LoadPictures(const std::array<std::string, 2>& paths, Sheet& sheet) {
+// As the picture's resolution tells. Where it tells nothing that the scanner takes, as with cameras, the sheet has the
+// picture's shape and is as large as A4 allows.
+void TakeSize(const Bitmap& picture, const std::string& path, Sheet& sheet) {
+    constexpr double A4Width = 210;
+    constexpr double A4Length = 297;
+    constexpr double Rounding = 2;
+    double width = picture.width * MillimetresPerInch / picture.xResolution;
+    double length = picture.height * MillimetresPerInch / picture.yResolution;
+    const bool isTold = IsSheetSize(width, length);
+    const bool lies = picture.width > picture.height;
+    const double widthOfA4 = lies ? A4Length : A4Width;
+    const double lengthOfA4 = lies ? A4Width : A4Length;
+    if (!isTold) {
+        const double scale = std::min(widthOfA4 / picture.width, lengthOfA4 / picture.height);
+        width = std::max(picture.width * scale, MinMillimetres);
+        length = std::max(picture.height * scale, MinMillimetres);
+    }
+    if (std::abs(width - widthOfA4) < Rounding && std::abs(length - lengthOfA4) < Rounding) {
+        width = widthOfA4;
+        length = lengthOfA4;
+    } else if (!isTold) {
+        char size[40];
+        std::snprintf(size, sizeof size, "%.0f x %.0f mm", width, length);
+        Warn(path, std::string("tells no size and counts as ") + size + "; " + sheet.name +
+                       ".txt can give width and length in millimetres");
+    }
+    sheet.width = UnitsFromMillimetres(width);
+    sheet.length = UnitsFromMillimetres(length);
+}
+
+bool LoadPictures(const SheetFiles& files, Sheet& sheet) {
+    const std::array<std::string, 2>& paths = files.pictures;
     for (std::size_t side = 0; side < paths.size(); ++side) {
         if (paths[side].empty()) {
             continue;
@@ -103,6 +147,10 @@ bool LoadPictures(const std::array<std::string, 2>& paths, Sheet& sheet) {
             Warn(paths[side], std::string("sheet left out: ") + error.what());
             return false;
         }
+    }
+    if (files.size.empty()) {
+        const std::size_t side = sheet.pictures[0] ? 0 : 1;
+        TakeSize(*sheet.pictures[side], paths[side], sheet);
     }
     return true;
 }
@@ -118,7 +166,7 @@ std::vector<Sheet> SheetsFromFolder(const std::string& folder) {
             if (!files.size.empty()) {
                 ReadSize(files.size, sheet);
             }
-            sheet.load = [paths = files.pictures](Sheet& self) { return LoadPictures(paths, self); };
+            sheet.load = [files = files](Sheet& self) { return LoadPictures(files, self); };
             sheets.push_back(std::move(sheet));
         }
     } catch (const fs::filesystem_error& error) {

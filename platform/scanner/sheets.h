@@ -23,6 +23,8 @@ struct Bitmap {
     int height = 0;
     int samples = 1;
     std::vector<std::uint8_t> pixels;
+    double xResolution = 0; // pixels an inch, as the file tells it; 0: not told
+    double yResolution = 0;
 };
 
 // Draws a sheet point by point: x and y in units from the top left corner of that side.
@@ -56,7 +58,8 @@ struct Sheet {
 };
 
 // The sheets of a folder of pictures: 01-front.png, 01-back.png, 02-front.jpg ... in the order of their names.
-// PNG, JPEG and PBM, PGM, PPM serve. 01.txt may give width and length in millimetres; a missing side is white.
+// PNG, JPEG and PBM, PGM, PPM serve. 01.txt may give width and length in millimetres; without it the picture's own
+// resolution tells them, or at least its shape. A missing side is white.
 // A picture that cannot be used is named on stderr, and its sheet is left out.
 std::vector<Sheet> SheetsFromFolder(const std::string& folder);
 

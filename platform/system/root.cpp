@@ -35,26 +35,58 @@ fs::path DefaultRoot() {
     return fs::absolute(library.dli_fname).parent_path() / "root";
 }
 
-unsigned FillDrive(const fs::path& drive) {
+// The entry of this name; when its case differs, the one that is there.
+fs::path Entry(const fs::path& folder, const std::string& name) {
     std::error_code error;
-    for (const char* folder : kFolders)
-        if (!fs::create_directories(drive / folder, error) && error) return platform::ErrorOf(error.value());
-    return platform::ReplaceFile(drive / "Windows/setscan.ini", kSettings);
+    const fs::path exact = folder / name;
+    if (fs::exists(fs::symlink_status(exact, error))) return exact;
+    for (const auto& entry : fs::directory_iterator(folder, error))
+        if (strcasecmp(entry.path().filename().c_str(), name.c_str()) == 0) return entry.path();
+    return exact;
 }
 
-// The drive appears complete or not at all: several processes may start at once, and the disk may be full.
-void FillRoot(const fs::path& root) {
-    std::error_code ignored;
-    if (fs::exists(root / "C", ignored)) return;
-    fs::create_directories(root, ignored);
+std::error_code MakeFolders(const fs::path& drive) {
+    std::error_code error;
+    for (const fs::path folder : kFolders) {
+        fs::path path = drive;
+        for (const fs::path& name : folder) path = Entry(path, name);
+        if (!fs::create_directories(path, error) && error) return error;
+    }
+    return {};
+}
+
+// A new drive appears complete or not at all: several processes may start at once, and the disk may be full.
+std::error_code MakeDrive(const fs::path& root) {
+    const auto latestError = [] { return std::error_code(errno, std::generic_category()); };
+    std::error_code error, ignored;
+    if (!fs::create_directories(root, error) && error) return error;
     std::string fresh = root / "new-XXXXXX";
-    unsigned error = mkdtemp(fresh.data()) ? FillDrive(fs::path(fresh) / "C") : platform::ErrorOf(errno);
-    if (!error && rename((fresh + "/C").c_str(), (root / "C").c_str()) != 0 && !fs::exists(root / "C", ignored))
-        error = platform::ErrorOf(errno);
+    if (!mkdtemp(fresh.data())) return latestError();
+    const fs::path drive = fs::path(fresh) / "C";
+    error = MakeFolders(drive);
+    if (!error && platform::ReplaceFile(drive / "Windows/setscan.ini", kSettings)) error = latestError();
+    if (!error && rename(drive.c_str(), (root / "C").c_str()) != 0 && !fs::exists(root / "C", ignored))
+        error = latestError();
     fs::remove_all(fresh, ignored);
+    return error;
+}
+
+// Programs of several users can share a build, but not its drives: without the right to write there, no lock can be
+// taken, and the scanner would seem to be in use.
+std::error_code CheckRights(const fs::path& root) {
+    for (const fs::path& folder : {root, root / "run", root / "C/Windows"})
+        if (access(folder.c_str(), W_OK) != 0 && errno != ENOENT) return {errno, std::generic_category()};
+    return {};
+}
+
+void FillRoot(const fs::path& root) {
+    std::error_code error, ignored;
+    error = fs::exists(root / "C", ignored) ? MakeFolders(root / "C") : MakeDrive(root);
+    if (!error) error = CheckRights(root);
     if (error)
-        std::fprintf(stderr, "The folder %s for the drives cannot be written: %s\n", root.c_str(),
-                     error == ERROR_DISK_FULL ? "the disk is full" : "no such folder, or no right to write there");
+        std::fprintf(stderr,
+                     "The folder %s for the drives cannot be written: %s. PLATFORM_ROOT can name another one.\n",
+                     root.c_str(), error.message().c_str());
 }
 
 // A test's own folder goes with the process that made it, not with its forks.
@@ -80,16 +112,6 @@ fs::path& RootPath() {
 }
 
 TestRoot g_testRoot;
-
-// The entry of this name; when its case differs, the one that is there.
-fs::path Entry(const fs::path& folder, const std::string& name) {
-    std::error_code error;
-    const fs::path exact = folder / name;
-    if (fs::exists(fs::symlink_status(exact, error))) return exact;
-    for (const auto& entry : fs::directory_iterator(folder, error))
-        if (strcasecmp(entry.path().filename().c_str(), name.c_str()) == 0) return entry.path();
-    return exact;
-}
 
 int WriteAll(int file, std::string_view content) {
     while (!content.empty()) {

@@ -1,13 +1,17 @@
 // Programs load the driver for one scan and unload it behind it.
-#include "host/driver.h"
+#include "host/page.h"
+#include "platform/scanner_testing.h"
 #include "platform/testing.h"
 #include <dlfcn.h>
 #include <filesystem>
 #include <gtest/gtest.h>
 
+static std::string ModuleFile() {
+    return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "TQ7730X.pxn";
+}
+
 TEST(Module, CanBeUnloadedAndLoadedAgain) {
-    const std::string file =
-        std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "TQ7730X.pxn";
+    const std::string file = ModuleFile();
     platform::Reset();
     for (const char* logMode : {"0", "1", "2"}) { // the sanitizer tells of memory that a log leaves behind
         WritePrivateProfileStringA("TQ7730X", "WriteLog", logMode, "setscan.ini");
@@ -17,4 +21,19 @@ TEST(Module, CanBeUnloadedAndLoadedAgain) {
     char folder[MAX_PATH];
     GetTempPathA(sizeof folder, folder);
     EXPECT_TRUE(DeleteFileA((std::string(folder) + "Bexa_Driver.LOG").c_str())); // nobody keeps it open
+}
+
+TEST(Module, GivesTheNextPageBehindAJam) {
+    platform::Reset();
+    platform::Scanner& scanner = platform::TheScanner();
+    scanner.AddSheets(std::vector<platform::Sheet>(2));
+    host::Driver driver(ModuleFile());
+    driver.Start();
+    host::PageReader reader(driver);
+    host::Page page;
+    scanner.SetFault({"IMAGE", platform::PaperJam, 2});
+    EXPECT_THROW(reader.Read(page), host::DriverError);
+    EXPECT_TRUE(reader.Read(page));
+    EXPECT_EQ(page.data.size(), page.LineBytes() * size_t(page.length));
+    EXPECT_FALSE(reader.Read(page));
 }

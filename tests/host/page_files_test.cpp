@@ -1,8 +1,11 @@
 // Each format holds the page as the driver delivered it
 #include "host/page_files.h"
 #include "platform/scanner/picture_files.h"
+#include <csignal>
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <numeric>
+#include <sys/resource.h>
 #include <tiffio.h>
 #include <unistd.h>
 
@@ -103,9 +106,30 @@ TEST(PageFiles, AJpegPageStaysAsTheScannerMadeIt) {
     EXPECT_EQ(std::filesystem::file_size(folder.path / "page-001-front.jpg"), page.data.size());
 }
 
+// A page that does not fit is told with the reason, and leaves the one of the scan before as it was.
 TEST(PageFiles, AFullDiskIsTold) {
     const Folder folder;
-    std::filesystem::create_directories(folder.path);
-    std::filesystem::create_symlink("/dev/full", folder.path / "page-001-front.png");
-    EXPECT_THROW(host::PageWriter::Create("png", folder.path)->Write(MakePage(Forms[2]), {1}), std::runtime_error);
+    Page large = MakePage(Forms[0]);
+    large.length = 20'000;
+    large.data.resize(large.LineBytes() * size_t(large.length));
+    std::iota(large.data.begin(), large.data.end(), 0);
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    for (const char* format : {"png", "pnm", "tiff"}) {
+        SCOPED_TRACE(format);
+        const std::string name = host::PageWriter::Create(format, folder.path)->Write(MakePage(Forms[2]), {1});
+        const rlimit full{100, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+        std::string message;
+        try {
+            host::PageWriter::Create(format, folder.path)->Write(large, {1});
+        } catch (const std::runtime_error& error) {
+            message = error.what();
+        }
+        setrlimit(RLIMIT_FSIZE, &before);
+        EXPECT_EQ(message, "Cannot write " + (folder.path / name).string() + ": File too large");
+        if (name.ends_with(".png")) ExpectPicture(platform::ReadPictureFile(folder.path / name));
+    }
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 3);
 }

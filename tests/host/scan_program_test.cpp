@@ -1,4 +1,5 @@
 // The scanning program as its user meets it
+#include "platform/scanner/picture_files.h"
 #include "tests/drawn_sheets.h"
 #include <array>
 #include <cstdio>
@@ -15,8 +16,8 @@ class ScanProgram : public Test {
 protected:
     ScanProgram() : m_Folder(std::filesystem::temp_directory_path() / ("scan-" + std::to_string(getpid()))) {
         std::filesystem::create_directories(m_Folder / "sheets");
-        std::ofstream(m_Folder / "sheets/01-front.pgm") << "P5 1 1 255 (";
-        std::ofstream(m_Folder / "sheets/02-front.pgm") << "P5 1 1 255 Z";
+        for (const char* name : {"01-front.pgm", "02-front.pgm"}) // of the shape of A4
+            std::ofstream(m_Folder / "sheets" / name) << "P5 70 99 255 " << std::string(70 * 99, 'Z');
     }
     ~ScanProgram() override { std::filesystem::remove_all(m_Folder); }
 
@@ -83,10 +84,22 @@ TEST_F(ScanProgram, NamesASecondWindow) {
                                               "page-002-front.png", "page-002-front-2.png", "page-002-back.png"));
 }
 
-TEST_F(ScanProgram, RemembersTheModel) {
-    EXPECT_EQ(Run("--model \"Orvik TQ-5520\" --tags"), 0);
+TEST_F(ScanProgram, RemembersTheModelThatItFinds) {
+    for (const char* name : {"\"Orvik TQ-5520\"", "tq-3410", "\"orvik tq-5520\""})
+        EXPECT_EQ(Run("--connection \"scsi 3\" --tags --model " + std::string(name)), 0) << m_Output;
+    EXPECT_EQ(Run("--model Unknown"), 2);
+    EXPECT_EQ(Run("--connection \"SCSI 5\""), 1);
     EXPECT_EQ(Run("--tags"), 0);
-    EXPECT_THAT(m_Output, HasSubstr("\nScannerID = Orvik TQ-5520\n"));
+    EXPECT_THAT(m_Output, HasSubstr("Config_1 = Orvik TQ-5520 on SCSI 3"));
+}
+
+TEST_F(ScanProgram, NamesThePagesOfAnEarlierScan) {
+    const std::string options = "--sheets sheets --set XResolution=100 --set BitsPerSample=8 --set Compression=6 ";
+    EXPECT_EQ(Run(options), 0);
+    remove(m_Folder / "sheets/02-front.pgm");
+    EXPECT_EQ(Run(options), 0);
+    EXPECT_THAT(m_Output, HasSubstr("\nOf an earlier scan, still in out: page-002-front.jpg\n"));
+    EXPECT_EQ(platform::ReadPictureFile(m_Folder / "out/page-001-front.jpg").xResolution, 100);
 }
 
 TEST_F(ScanProgram, SaysWhatIsAllowed) {
@@ -106,7 +119,8 @@ TEST_F(ScanProgram, SaysWhatIsAllowed) {
                  {"--set YieldProc=1", 1, "There is no setting \"YieldProc\""},
                  {"--format gif", 2, "The format can be png, tiff or pnm, not \"gif\""},
                  {"--sheets nowhere", 2, "There is no folder nowhere"},
-                 {"--model Unknown", 1, "There is no scanner \"Unknown on SCSI 3\". Found: Orvik TQ-7730X on SCSI 3"}};
+                 {"--model Unknown", 2, "There is no model \"Unknown\""},
+                 {"--connection \"SCSI 5\"", 1, "There is no scanner \"Orvik TQ-7730X on SCSI 5\". Found: Orvik "}};
     for (const auto& [options, status, message] : cases) {
         EXPECT_EQ(Run(options), status) << options;
         EXPECT_THAT(m_Output, HasSubstr(message)) << options;

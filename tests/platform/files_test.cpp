@@ -141,8 +141,14 @@ TEST(DrivesDeathTest, AreMadeWithTheStartStateOrReportedOnce) {
         std::exit(0);
     };
     EXPECT_EXIT(readModel(folder + "/new/root"), testing::ExitedWithCode(0), "^Orvik TQ-7730X, can write$");
-    EXPECT_EXIT(readModel("/proc/nowhere"), testing::ExitedWithCode(0),
-                "^The folder /proc/nowhere for the drives cannot be written: [^\n]*\nnone, cannot write$");
+    fs::create_directories(folder + "/own/C/windows"); // with the user's settings, before the first run
+    std::ofstream(folder + "/own/C/windows/setscan.ini") << "[TQ7730X]\nModel=mine\n";
+    EXPECT_EXIT(readModel(folder + "/own"), testing::ExitedWithCode(0), "^mine, can write$");
+    EXPECT_TRUE(fs::is_directory(folder + "/own/C/windows/Temp"));
+    EXPECT_FALSE(fs::exists(folder + "/own/C/Windows"));
+    EXPECT_EXIT(
+        readModel("/proc/nowhere"), testing::ExitedWithCode(0),
+        "^The folder /proc/nowhere for the drives cannot be written: [^\n]*PLATFORM_ROOT[^\n]*\nnone, cannot write$");
     EXPECT_EQ(std::distance(fs::directory_iterator(folder + "/new/root"), {}), 2); // the drive C and the run folder
     fs::remove_all(folder);
 }

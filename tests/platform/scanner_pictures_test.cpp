@@ -23,6 +23,16 @@ std::string Jpeg() {
     return Text(platform::EncodeJpeg(16, 8, 1, 90, [](std::uint8_t* line) { std::fill_n(line, 16, 128); }));
 }
 
+// As cameras write it: 16 x 8, its left half black, with a resolution and an orientation mark
+std::string CameraJpeg(const std::string& density, const std::string& orientation) {
+    std::string stream = Text(
+        platform::EncodeJpeg(16, 8, 1, 90, [](std::uint8_t* line) { std::fill_n(std::fill_n(line, 8, 0), 8, 255); }));
+    const std::string jfif = "FFE00010 4A46494600 0101" + density + "0000";
+    const std::string exif =
+        "FFE10022 457869660000 4D4D002A00000008 0001 0112000300000001" + orientation + "0000 00000000";
+    return stream.insert(2, Text(FromHex(jfif + exif)));
+}
+
 class PictureFolder {
 public:
     PictureFolder() : m_path(platform::HostPath("C:\\pictures")) { fs::create_directory(m_path); }
@@ -247,9 +257,9 @@ TEST_F(ScannerTest, FeedsPicturesOfAFolder) {
     } Sheets[] = {
         {"00 00 0E DB 00 00 1B AE", "FF FF FF FF FF FF", "7F 7F 7F FF FF FF"},
         {"00 00 26 C1 00 00 36 CF", "0A 14 1E 28 32 3C", "FF FF FF FF FF FF"},
-        {"00 00 26 C1 00 00 36 CF", "FF FF FF FF FF FF", "FF FF FF FF FF FF"},
-        {"00 00 26 C1 00 00 36 CF", "61 62 63 61 62 63", "FF FF FF FF FF FF"},
-        {"00 00 26 C1 00 00 36 CF", "80 80 80 80 80 80", "FF FF FF FF FF FF"},
+        {"00 00 36 CF 00 00 06 17", "FF FF FF FF FF FF", "FF FF FF FF FF FF"},
+        {"00 00 26 C1 00 00 26 C1", "61 62 63 61 62 63", "FF FF FF FF FF FF"},
+        {"00 00 36 CF 00 00 1B 67", "80 80 80 80 80 80", "FF FF FF FF FF FF"},
     };
     const AspiHost host;
     for (const auto& sheet : Sheets) {
@@ -270,6 +280,47 @@ TEST_F(ScannerTest, FeedsPicturesOfAFolder) {
         }
     }
     EXPECT_EQ(host.Do(LoadSheet).result, "3/3A00");
+}
+
+// Of a picture without a file for its size: what it tells itself, else its shape
+TEST_F(ScannerTest, SheetsHaveTheSizeOfTheirPictures) {
+    std::string png = Text(FromHex(Png));
+    png.insert(33, Text(FromHex("00000009704859730000002800000028015CC73F55")));
+    const PictureFolder folder;
+    const struct {
+        const char* name;
+        std::string content;
+        int width, length; // millimetres
+        bool isGuess = false;
+    } Sheets[] = {
+        {"1-front.png", png, 50, 25},
+        {"2-front.jpg", CameraJpeg("01 0004 0004", "0001"), 101, 50},
+        {"3-front.jpg", CameraJpeg("01 0004 0004", "0006"), 50, 101}, // held upright
+        {"4-front.jpg", CameraJpeg("00 0001 0001", "0008"), 148, 297, true},
+        {"9-back.pgm", "P5 99 70 255 " + std::string(99 * 70, ' '), 297, 210},
+        {"10-front.pgm", "P5 1 1 255 a", 210, 210, true},
+    };
+    for (const auto& sheet : Sheets) folder.Write(sheet.name, sheet.content);
+    folder.Write("5-front.tif", "II*");
+    testing::internal::CaptureStderr();
+    platform::TheScanner().AddSheets(platform::SheetsFromFolder(folder.Path()));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              folder.File("5-front.tif") + ": not scanned: only PNG, JPEG, PBM, PGM and PPM can be read\n");
+    for (const auto& [name, content, width, length, isGuess] : Sheets) {
+        SCOPED_TRACE(name);
+        testing::internal::CaptureStderr();
+        ASSERT_EQ(AspiHost().Do(LoadSheet).result, "good");
+        const std::string message = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(message.find(".txt can give width and length") != message.npos, isGuess) << message;
+        const Bytes size = AspiHost().Read("28 00 80 00 00 00 00 00 10 00", 16).data;
+        const auto millimetres = [&](int at) { return (size[at] << 8 | size[at + 1]) * 254 / 12000; };
+        EXPECT_NEAR(millimetres(10), width, 1);
+        EXPECT_NEAR(millimetres(14), length, 1);
+        AspiHost().Do(EjectSheet);
+    }
+    const Bitmap upright = platform::ReadPictureFile(folder.File("3-front.jpg")); // the left has become the top
+    EXPECT_TRUE(upright.width == 8 && upright.pixels.front() < 9 && upright.pixels[7] < 9 &&
+                upright.pixels.back() > 250);
 }
 
 TEST_F(ScannerTest, SamplesAreFiveGoodSheets) {
@@ -329,7 +380,8 @@ TEST_F(ScannerTest, DamagedPicturesDoNoHarm) {
             ++refused;
         }
     };
-    for (const std::string& good : {Text(FromHex(Png)), Jpeg(), std::string("P6 2 1 255\nabcdef")}) {
+    for (const std::string& good :
+         {Text(FromHex(Png)), CameraJpeg("01 0004 0004", "0006"), std::string("P6 2 1 255\nabcdef")}) {
         read(good);
         EXPECT_EQ(refused, 0);
         for (std::size_t i = 0; i < good.size(); ++i) {
