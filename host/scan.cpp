@@ -17,7 +17,7 @@ constexpr const char* Usage =
     "  --model       TQ-7730X, TQ-3410 or TQ-5520\n"
     "  --connection  \"SCSI 3\", or the name of a USB device\n"
     "  --set         a setting by its name and the text of its choice\n"
-    "  --tags        lists the settings: name, value, what is allowed now\n";
+    "  --tags        lists the settings: name, value, what is allowed now, what they do\n";
 
 constexpr const char* Maker = "Orvik ";
 constexpr const char* Models[] = {"TQ-7730X", "TQ-3410", "TQ-5520"};
@@ -107,7 +107,8 @@ void ListTags(Driver& driver, const TagList& tags) {
     for (const TagFacts& tag : tags.Reachable()) {
         if (!driver.Has(tag)) continue;
         const std::string allowed = driver.Allowed(tag);
-        std::cout << tag.name << " = " << driver.Get(tag) << (allowed.empty() ? "" : "  (" + allowed + ")") << '\n';
+        std::cout << tag.name << " = " << driver.Get(tag) << (allowed.empty() ? "" : "  (" + allowed + ")") << "\n    "
+                  << tag.meaning << '\n';
     }
 }
 

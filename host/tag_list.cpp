@@ -20,17 +20,15 @@ TagList::TagList(const std::string& file) {
     std::ifstream input(file);
     if (!input) throw std::runtime_error("The list of settings is missing: " + file);
     std::string line;
-    std::getline(input, line); // the columns' names: number, name, type, id, ...
+    std::getline(input, line); // the columns' names
     while (std::getline(input, line)) {
         std::istringstream cells(line);
-        std::string number, name, type, id;
-        std::getline(cells, number, '\t');
-        std::getline(cells, name, '\t');
-        std::getline(cells, type, '\t');
-        std::getline(cells, id, '\t');
+        std::string name, type, id, saved, twain, meaning;
+        for (std::string* cell : {&name, &type, &id, &saved, &twain, &meaning}) std::getline(cells, *cell, '\t');
         const int value = std::atoi(id.c_str());
         if (value != 0)
-            (std::ranges::count(Addresses, name) ? m_Addresses : m_Tags).push_back({name, NumberForHosts(value)});
+            (std::ranges::count(Addresses, name) ? m_Addresses : m_Tags)
+                .push_back({name, NumberForHosts(value), meaning});
     }
 }
 

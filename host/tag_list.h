@@ -1,4 +1,4 @@
-// Names and numbers of the driver's settings, from the file tags.tsv
+// Names, numbers and meanings of the driver's settings, from the file tags.tsv
 #pragma once
 #include <string>
 #include <vector>
@@ -8,6 +8,7 @@ namespace host {
 struct TagFacts {
     std::string name;
     int id;
+    std::string meaning;
 };
 
 class TagList {

@@ -13,9 +13,9 @@ protected:
     LinkedDriver host;
 };
 
-static std::string Describe(size_t number, SDKTagBaseC& tag, int id) {
+static std::string Describe(SDKTagBaseC& tag, int id) {
     std::ostringstream line;
-    line << number << '\t' << tag.GetName() << '\t';
+    line << tag.GetName() << '\t';
     line << (tag.GetType() == 2 ? "ASCII" : tag.GetType() == 4 ? "LONG" : "RATIONAL") << '\t';
     line << id << '\t' << (tag.IsSaveable() ? "yes" : "no") << '\t';
     line << (tag.GetTwainInfo() ? "0x" : "") << std::hex << tag.GetTwainInfo();
@@ -28,12 +28,13 @@ TEST_P(Registry, HasEverySettingOfTheList) {
     std::ifstream list(ProjectFile("host/tags.tsv"));
     std::string line;
     std::getline(list, line);
-    size_t number = 0;
     for (const TagRegistryEntry& entry : d.m_Tags) {
         ASSERT_TRUE(std::getline(list, line));
         const bool hasNoGroup3 = entry.tag == &d.Group3Options && !d.m_bG3OneDim && !d.m_bG3TwoDim;
         EXPECT_EQ(entry.id, entry.tag->GetTagId()) << line;
-        EXPECT_EQ(Describe(++number, *entry.tag, hasNoGroup3 ? 292 : entry.id), line);
+        const size_t meaning = std::min(line.rfind('\t'), line.size());
+        EXPECT_EQ(Describe(*entry.tag, hasNoGroup3 ? 292 : entry.id), line.substr(0, meaning));
+        EXPECT_GT(line.size(), meaning + 1) << line << " lacks its meaning";
     }
     EXPECT_FALSE(std::getline(list, line)) << line;
 }
