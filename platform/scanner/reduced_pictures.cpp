@@ -17,21 +17,37 @@ int Reduced(int pixels, int sheetLength, int resolution) {
 // that another one would get could turn both white.
 int Begin(int pixel, int from, int to) { return static_cast<int>(std::int64_t{pixel} * from / to); }
 
-template <int Samples>
-void AverageLine(const std::vector<std::uint32_t>& sums, int lines, int from, int to, std::uint8_t* out) {
-    constexpr float HalfIsDark = 0.25F; // white stays white, and what is half black does not become lighter
-    int begin = 0;
-    for (int pixel = 0; pixel < to; ++pixel, out += Samples) {
+struct Box { // of a pixel, in the longer line
+    std::size_t begin;
+    std::size_t end;
+    float share; // of each pixel in it
+};
+
+std::vector<Box> Boxes(int from, int to) {
+    std::vector<Box> boxes;
+    for (int pixel = 0; pixel < to; ++pixel) {
+        const int begin = Begin(pixel, from, to);
         const int end = Begin(pixel + 1, from, to);
-        const float share = 1.0F / static_cast<float>((end - begin) * lines);
-        std::array<std::uint32_t, Samples> sum{};
-        for (; begin < end; ++begin) {
-            for (int sample = 0; sample < Samples; ++sample) {
-                sum[sample] += sums[static_cast<std::size_t>(begin) * Samples + sample];
-            }
+        boxes.push_back(
+            {static_cast<std::size_t>(begin), static_cast<std::size_t>(end), 1.0F / static_cast<float>(end - begin)});
+    }
+    return boxes;
+}
+
+// `sums` begins with a pixel of zeros.
+template <int Samples>
+void AverageLine(std::vector<std::uint32_t>& sums, const std::vector<Box>& boxes, float lineShare, std::uint8_t* out) {
+    constexpr float HalfIsDark = 0.25F; // white stays white, and what is half black does not become lighter
+    std::array<std::uint32_t, Samples> total{};
+    for (std::size_t i = 0; i < sums.size(); i += Samples) { // the difference of two of them is a whole box
+        for (std::size_t sample = 0; sample < Samples; ++sample) {
+            sums[i + sample] = total[sample] += sums[i + sample];
         }
-        for (int sample = 0; sample < Samples; ++sample) {
-            out[sample] = static_cast<std::uint8_t>(static_cast<float>(sum[sample]) * share + HalfIsDark);
+    }
+    for (const Box& box : boxes) {
+        for (std::size_t sample = 0; sample < Samples; ++sample) {
+            const std::uint32_t sum = sums[box.end * Samples + sample] - sums[box.begin * Samples + sample];
+            *out++ = static_cast<std::uint8_t>(static_cast<float>(sum) * box.share * lineShare + HalfIsDark);
         }
     }
 }
@@ -40,17 +56,19 @@ Bitmap Average(const Bitmap& picture, int width, int height) {
     Bitmap reduced{width, height, picture.samples, {}};
     const std::size_t lineSize = static_cast<std::size_t>(width) * picture.samples;
     reduced.pixels.resize(lineSize * height);
-    std::vector<std::uint32_t> sums(static_cast<std::size_t>(picture.width) * picture.samples);
+    const std::vector<Box> columns = Boxes(picture.width, width);
+    std::vector<std::uint32_t> sums((static_cast<std::size_t>(picture.width) + 1) * picture.samples);
+    const auto first = sums.begin() + picture.samples;
     const std::uint8_t* in = picture.pixels.data();
-    for (int y = 0; y < height; ++y) {
-        const int lines = Begin(y + 1, picture.height, height) - Begin(y, picture.height, height);
-        std::fill(sums.begin(), sums.end(), 0);
-        for (int line = 0; line < lines; ++line, in += sums.size()) {
-            std::transform(sums.begin(), sums.end(), in, sums.begin(), std::plus<std::uint32_t>());
+    std::uint8_t* out = reduced.pixels.data();
+    for (const Box& lines : Boxes(picture.height, height)) {
+        std::fill(first, sums.end(), 0);
+        for (std::size_t line = lines.begin; line < lines.end; ++line, in += sums.end() - first) {
+            std::transform(first, sums.end(), in, first, std::plus<std::uint32_t>());
         }
-        std::uint8_t* out = reduced.pixels.data() + lineSize * y;
-        picture.samples == 1 ? AverageLine<1>(sums, lines, picture.width, width, out)
-                             : AverageLine<3>(sums, lines, picture.width, width, out);
+        picture.samples == 1 ? AverageLine<1>(sums, columns, lines.share, out)
+                             : AverageLine<3>(sums, columns, lines.share, out);
+        out += lineSize;
     }
     return reduced;
 }
