@@ -151,7 +151,7 @@ std::size_t PaperPath::ReadImage(std::uint8_t* data, std::size_t size) {
         Window window = windows[side];
         window.dropOut = settings.dropOut[side];
         const Area area = settings.measureSheet ? MeasuredArea(sheet_) : window.area;
-        Sheet seen = sheet_;
+        Sheet seen = sheet_; // as the sensor does at that resolution
         seen.pictures[side] = reduced_.Get(sheet_, waiting_.front(), window.xResolution, window.yResolution);
         image_ =
             std::make_unique<SheetImage>(seen, waiting_.front(), window, area, window.gamma ? &gamma[side] : nullptr);

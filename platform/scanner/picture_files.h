@@ -10,10 +10,12 @@
 
 namespace platform {
 
-// A PNG, JPEG, PBM, PGM or PPM file, upright as its orientation mark tells. Throws std::runtime_error with a text for the user.
+// A PNG, JPEG, PBM, PGM or PPM file, upright as its orientation mark tells. Throws std::runtime_error with a text for
+// the user.
 Bitmap ReadPictureFile(const std::string& path);
 
-// One complete baseline stream, without a header that tells its resolution. `nextLine` fills one line of width * samples bytes, from the top.
+// One complete baseline stream, without a header that tells its resolution. `nextLine` fills one line of
+// width * samples bytes, from the top.
 // Throws std::runtime_error when the format cannot hold the picture.
 std::vector<std::uint8_t> EncodeJpeg(int width, int height, int samples, int quality,
                                      const std::function<void(std::uint8_t* line)>& nextLine);
