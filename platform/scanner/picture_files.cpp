@@ -260,7 +260,8 @@ Bitmap ReadPictureFile(const std::string& path) {
 }
 
 std::vector<std::uint8_t> EncodeJpeg(int width, int height, int samples, int quality,
-                                     const std::function<void(std::uint8_t* line)>& nextLine) {
+                                     const std::function<void(std::uint8_t* line)>& nextLine, int xResolution,
+                                     int yResolution) {
     JpegErrors errors;
     jpeg_compress_struct codec{};
     codec.err = &errors;
@@ -276,7 +277,9 @@ std::vector<std::uint8_t> EncodeJpeg(int width, int height, int samples, int qua
         codec.in_color_space = samples == 1 ? JCS_GRAYSCALE : JCS_RGB;
         jpeg_set_defaults(&codec);
         jpeg_set_quality(&codec, quality, TRUE);
-        codec.write_JFIF_header = FALSE; // the host adds it, with the resolution
+        codec.density_unit = xResolution > 0 ? 1 : 0; // an inch, or none
+        codec.X_density = static_cast<UINT16>(std::max(xResolution, 1));
+        codec.Y_density = static_cast<UINT16>(std::max(yResolution, 1));
         jpeg_start_compress(&codec, TRUE);
         while (codec.next_scanline < codec.image_height) {
             nextLine(line.data());

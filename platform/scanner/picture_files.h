@@ -14,10 +14,10 @@ namespace platform {
 // the user.
 Bitmap ReadPictureFile(const std::string& path);
 
-// One complete baseline stream, without a header that tells its resolution. `nextLine` fills one line of
-// width * samples bytes, from the top.
+// One complete baseline stream. `nextLine` fills one line of width * samples bytes, from the top.
 // Throws std::runtime_error when the format cannot hold the picture.
 std::vector<std::uint8_t> EncodeJpeg(int width, int height, int samples, int quality,
-                                     const std::function<void(std::uint8_t* line)>& nextLine);
+                                     const std::function<void(std::uint8_t* line)>& nextLine, int xResolution = 0,
+                                     int yResolution = 0);
 
 } // namespace platform

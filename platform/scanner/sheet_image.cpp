@@ -118,7 +118,7 @@ SheetImage::SheetImage(const Sheet& sheet, Side side, const Window& window, cons
     lines_ = across_.points.empty() ? 0 : static_cast<int>(down_.points.size()) + sheet.extraLines;
     pixels_.resize(across_.points.size() * (colour_ ? 3 : 1));
     if (window.jpegQuality > 0 && lines_ > 0) {
-        Compress(window.jpegQuality);
+        Compress(window);
     }
 }
 
@@ -233,12 +233,14 @@ void SheetImage::PackDots() {
     }
 }
 
-void SheetImage::Compress(int quality) {
-    packed_ = EncodeJpeg(static_cast<int>(across_.points.size()), lines_, colour_ ? 3 : 1, quality,
-                         [this](std::uint8_t* line) {
-                             DrawLine();
-                             std::memcpy(line, pixels_.data(), pixels_.size());
-                         });
+void SheetImage::Compress(const Window& window) {
+    packed_ = EncodeJpeg(
+        static_cast<int>(across_.points.size()), lines_, colour_ ? 3 : 1, window.jpegQuality,
+        [this](std::uint8_t* line) {
+            DrawLine();
+            std::memcpy(line, pixels_.data(), pixels_.size());
+        },
+        turned_ ? window.yResolution : window.xResolution, turned_ ? window.xResolution : window.yResolution);
     ready_ = packed_;
 }
 

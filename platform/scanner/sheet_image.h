@@ -76,7 +76,7 @@ private:
     void ApplyLevels(std::uint8_t* out) const;
     void PackBits();
     void PackDots();
-    void Compress(int quality);
+    void Compress(const Window& window);
 
     Side side_;
     Painter painter_;

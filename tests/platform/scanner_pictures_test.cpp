@@ -30,7 +30,7 @@ std::string CameraJpeg(const std::string& density, const std::string& orientatio
     const std::string jfif = "FFE00010 4A46494600 0101" + density + "0000";
     const std::string exif =
         "FFE10022 457869660000 4D4D002A00000008 0001 0112000300000001" + orientation + "0000 00000000";
-    return stream.insert(2, Text(FromHex(jfif + exif)));
+    return stream.replace(2, 18, Text(FromHex(jfif + exif)));
 }
 
 class PictureFolder {
