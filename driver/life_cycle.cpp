@@ -209,7 +209,7 @@ void SDK_DRIVERC::PrepareDriver() {
     m_lpregGeneral = std::make_unique<CRegistryKey>();
     m_lpregGeneral->CreateUser(MakerKey + GetScannerKeyName() + "\\General");
     if (DWORD timeout = 0; m_lpregGeneral->QueryDword(timeout, "SCSI Timeout") == 0 && timeout != 0)
-        m_Device.SetTimeout(int(timeout));
+        m_Device.SetTimeout(int(std::min<DWORD>(timeout, 24 * 60 * 60 * 1000))); // a day
 
     ReadServiceInfo();
     m_bScanCancel = m_bScanStop = false;

@@ -12,13 +12,17 @@ namespace platform {
 // What is planned for one kind of call
 class PlannedFault {
 public:
-    void Once(DWORD error) { Plan(error, 0, false); }
+    void Once(DWORD error, int after = 0) { Plan(error, after, false); }
     void Lasting(DWORD error, int after) { Plan(error, after, true); }
     DWORD Take() {
         const std::lock_guard guard(m_lock);
         if (m_spared == 0) return m_lasts ? m_error : std::exchange(m_error, 0);
         --m_spared;
         return 0;
+    }
+    bool IsAhead() {
+        const std::lock_guard guard(m_lock);
+        return m_error && (m_spared > 0 || !m_lasts);
     }
 
 private:
@@ -39,6 +43,7 @@ bool AllocationFails();
 
 // The error that this call shall give; 0: none.
 DWORD TakeFault(FileCall call);
+bool FileStepFails(); // and errno says why
 LONG TakeFault(RegistryCall call);
 
 } // namespace platform

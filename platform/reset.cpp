@@ -8,7 +8,8 @@ namespace {
 void ClearFaults() {
     platform::FailAllocation(0);
     platform::WriteShort(0);
-    for (const auto call : {platform::FileCall::Create, platform::FileCall::Read, platform::FileCall::Write})
+    for (const auto call :
+         {platform::FileCall::Create, platform::FileCall::Read, platform::FileCall::Write, platform::FileCall::Step})
         platform::FailNextFileCall(call, 0);
     for (const auto call :
          {platform::RegistryCall::Create, platform::RegistryCall::Write, platform::RegistryCall::Delete})

@@ -31,8 +31,10 @@ void FreezeClock(bool frozen = true);
 void RunDueTimers(); // of the calling thread, as its message loop would
 
 // ---- Faults ----
-enum class FileCall { Create, Read, Write };
-void FailNextFileCall(FileCall call, DWORD error);
+// A step opens, reads, writes, closes or renames a file on the disk. Settings and registry take several for a call.
+enum class FileCall { Create, Read, Write, Step };
+void FailNextFileCall(FileCall call, DWORD error, int after = 0); // once `after` more have succeeded
+bool IsFaultAhead(FileCall call);                                 // it has not come yet
 void WriteShort(DWORD count); // the next write stores at most so many bytes and succeeds
 enum class RegistryCall { Create, Write, Delete };
 void FailNextRegistryCall(RegistryCall call, LONG error);

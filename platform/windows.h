@@ -204,6 +204,8 @@ BOOL GetOpenFileNameA(OPENFILENAMEA* request);
 DWORD GetPrivateProfileStringA(LPCSTR section, LPCSTR key, LPCSTR fallback, LPSTR text, DWORD size, LPCSTR file);
 UINT GetPrivateProfileIntA(LPCSTR section, LPCSTR key, INT fallback, LPCSTR file);
 BOOL WritePrivateProfileStringA(LPCSTR section, LPCSTR key, LPCSTR text, LPCSTR file);
+DWORD GetPrivateProfileSectionA(LPCSTR section, LPSTR text, DWORD size, LPCSTR file);
+BOOL WritePrivateProfileSectionA(LPCSTR section, LPCSTR lines, LPCSTR file);
 
 // ---- Registry: results are error codes ----
 inline const HKEY HKEY_CLASSES_ROOT = reinterpret_cast<HKEY>(0x80000000);

@@ -1,4 +1,5 @@
 #include "sdklib/localisation.h"
+#include "KorClassLib/plain_numbers.h"
 #include "platform/isis.h"
 #include "platform/windows.h"
 #include "sdklib/driver_base.h"
@@ -39,6 +40,7 @@ std::string TranslateFormat(SDKDriverBaseC* driver, const char* english, ...) {
     const bool usable = ConversionsOf(translation.c_str()) == ConversionsOf(english);
     const char* const format = usable ? translation.c_str() : english;
 
+    const PlainNumbers scope;
     va_list arguments, again;
     va_start(arguments, english);
     va_copy(again, arguments);

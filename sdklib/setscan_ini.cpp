@@ -1,6 +1,8 @@
 #include "sdklib/setscan_ini.h"
+#include "KorClassLib/throw_error.h"
 #include "platform/windows.h"
 #include "sdklib/driver_base.h"
+#include <algorithm>
 
 static constexpr const char* FILE_NAME = "setscan.ini"; // in the Windows folder
 
@@ -13,9 +15,10 @@ std::string ReadSetscanText(const SDKDriverBaseC& driver, const char* key, const
 int ReadSetscanNumber(const SDKDriverBaseC& driver, const char* key, int whenMissing) {
     return static_cast<int>(GetPrivateProfileIntA(driver.GetModuleBaseName().c_str(), key, whenMissing, FILE_NAME));
 }
-void WriteSetscanText(const SDKDriverBaseC& driver, const char* key, const std::string& text) {
-    if (ReadSetscanText(driver, key) == text) return; // each write replaces the whole file
-    WritePrivateProfileStringA(driver.GetModuleBaseName().c_str(), key, text.c_str(), FILE_NAME);
+void WriteSetscanTexts(const SDKDriverBaseC& driver, const IniValues& texts) {
+    const auto isThere = [&](const auto& text) { return ReadSetscanText(driver, text.first.c_str()) == text.second; };
+    if (std::ranges::all_of(texts, isThere)) return; // each write replaces the whole file
+    if (!WriteIniValues(driver.GetModuleBaseName(), texts, FILE_NAME)) ThrowError(PixError::CannotWrite);
 }
 
 bool IsSetscanOptionOn(const char* key, bool whenMissing) {

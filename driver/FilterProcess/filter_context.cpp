@@ -1,9 +1,14 @@
 #include "driver/FilterProcess/filter_context.h"
 #include "driver/FilterProcess/debug_images.h"
 #include "driver/log/driver_log.h"
+#include <algorithm>
 
 int FilterContext::GetSetting(const char* name, int fallback) const {
     return pGeneral ? static_cast<int>(pGeneral->GetDword(name, fallback)) : fallback;
+}
+
+int FilterContext::GetSettingWithin(int least, int most, const char* name, int fallback) const {
+    return std::clamp(GetSetting(name, fallback), least, most);
 }
 
 std::string FilterContext::GetText(const char* name) const { return pGeneral ? pGeneral->GetString(name) : ""; }

@@ -22,6 +22,7 @@ struct FilterContext {
 
     // Values of the General key
     int GetSetting(const char* name, int fallback = 0) const;
+    int GetSettingWithin(int least, int most, const char* name, int fallback = 0) const; // else the nearer of the two
     std::string GetText(const char* name) const;
     // <temporary folder><name>007 when the value of that name is 7, which then counts on. Empty while it is 0.
     std::string NextDumpPath(const char* name) const;

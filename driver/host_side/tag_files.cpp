@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cctype>
 #include <cstring>
+#include <map>
 #include <strings.h>
 
 // Below the user's application data, so that every host of a TWAIN layer has a file of its own. Empty: no such file.
@@ -61,8 +62,8 @@ void SDK_DRIVERC::TagSaveFileEx(const WriteProfileProc& write, const char* file)
     SDKDriverBaseC::TagSaveFileEx(writeEscaped, ChooseFile(*this, file, ownFile));
 }
 
-// Settings that others follow take their value through their own setter, before the settings behind them are read.
-// The window that the key names is selected.
+// Settings with a part outside of the settings, or that others follow, take their value through their own setter. The
+// window that the key names is selected.
 static void SetRestored(SDK_DRIVERC& driver, const std::string& name, const std::string& value) {
     const auto isOneOf = [&](std::initializer_list<const char*> names) { return std::ranges::count(names, name) > 0; };
     if (value.empty()) return;
@@ -84,7 +85,7 @@ static void SetRestored(SDK_DRIVERC& driver, const std::string& name, const std:
         driver.FindTagByName(name).SetLong(0, number);
 }
 
-// What a setting brought about while only half of the file was read is done again.
+// What follows from the settings as they are now
 static void SettleRestored(SDK_DRIVERC& driver) {
     driver.StoreFrontWindowBrightness();
     driver.SendSettingsToPanel(TagId::All);
@@ -106,6 +107,7 @@ void SDK_DRIVERC::TagRestoreFileEx(const ReadProfileProc& read, const char* file
     LogStart("TagRestoreFileEx", read);
     std::string ownFile;
     int preferenceResult = ERROR_SUCCESS;
+    std::map<std::string, std::string> texts; // what the settings get, by key
     const auto readAndSet = [&](const char* section, const char* key, const char* whenMissing, char* buffer, int size,
                                 const char* fromFile) {
         const CCritSecLock panelWaits(m_csReadPanel);
@@ -115,6 +117,7 @@ void SDK_DRIVERC::TagRestoreFileEx(const ReadProfileProc& read, const char* file
         WriteDriverLogF("  %s=%.255s (default=%s)", key, buffer, whenMissing);
         const std::string name = TagOfKey(key);
         if (IsStringTag(*this, name)) std::strcpy(buffer, UnescapeText(buffer).c_str());
+        if (count >= 0) texts[key] = buffer;
         if (IsLengthKey(key) || count < 0 || count >= size - 1) return count;
         if (name == UserPreference.GetName())
             preferenceResult = UserPreference.SelectAndLoad(buffer); // empty: none is selected
@@ -123,6 +126,18 @@ void SDK_DRIVERC::TagRestoreFileEx(const ReadProfileProc& read, const char* file
         return count;
     };
     SDKDriverBaseC::TagRestoreFileEx(readAndSet, ChooseFile(*this, file, ownFile));
-    SettleRestored(*this);
+
+    // A setter, and most of all a preference, changes settings that were read before it. The file's values count.
+    const auto readAgain = [&](auto, const char* key, auto, char* buffer, int size, auto) {
+        const std::string& text = texts[key];
+        lstrcpynA(buffer, text.c_str(), size);
+        return std::min(int(text.size()), size - 1);
+    };
+    SDKDriverBaseC::TagRestoreFileEx(readAgain, nullptr);
+    if (preferenceResult != ERROR_SUCCESS) UserPreference.Select("");
+    {
+        const Busy preferenceStays(UserPreference, Busy::Restore);
+        SettleRestored(*this);
+    }
     UserPreference.TellOfFailedLoad(preferenceResult); // no other thread waits for the user now
 }

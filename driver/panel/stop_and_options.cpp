@@ -3,6 +3,7 @@
 #include "driver/panel/scan_panel.h"
 #include "driver/sdk_driver.h"
 #include "sdklib/setscan_ini.h"
+#include <algorithm>
 
 // ---- Stops ----
 
@@ -78,10 +79,10 @@ int SDK_DRIVERC::ErrorMessageBox(HWND owner, int code, const char* caption, int 
 
 int SDK_DRIVERC::GetTextEnhancedMode() { return ReadSetscanNumber(*this, "TextEnhancedMode", m_lTextEnhancedMode); }
 int SDK_DRIVERC::GetTextEnhancedBrightness() {
-    return ReadSetscanNumber(*this, "TextEnhancedBrightness", m_lTextEnhancedBrightness);
+    return std::clamp(ReadSetscanNumber(*this, "TextEnhancedBrightness", m_lTextEnhancedBrightness), 0, 255);
 }
 int SDK_DRIVERC::GetTextEnhancedContrast() {
-    return ReadSetscanNumber(*this, "TextEnhancedContrast", m_lTextEnhancedContrast);
+    return std::clamp(ReadSetscanNumber(*this, "TextEnhancedContrast", m_lTextEnhancedContrast), 0, m_lContrastMax);
 }
 
 bool SDK_DRIVERC::IsAutoBrightness() { return m_AutoExposureRange.supported && BrightnessAuto != 0; }

@@ -2,7 +2,7 @@
 #include "driver/log/driver_log.h"
 #include "driver/scsi/command_set.h"
 #include "driver/sdk_driver.h"
-#include "KorClassLib/registry_key.h"
+#include "driver/tagdefs/named_entries.h"
 #include <algorithm>
 
 std::string SDK_DRIVERC::ReadImprinterData() {
@@ -17,26 +17,25 @@ std::string SDK_DRIVERC::ReadImprinterData() {
     return {text.begin(), std::ranges::find(text, 0)};
 }
 
-static std::string GetCounterKey(SDK_DRIVERC& driver) { return MakerKey + driver.GetScannerKeyName() + "\\Endorser"; }
+static constexpr char CounterEntry[] = "Endorser";
+static NamedEntries EntriesOf(SDK_DRIVERC& driver) { return NamedEntries(MakerKey + driver.GetScannerKeyName()); }
 
 void SDK_DRIVERC::SaveEndorserCounters() {
     int count = 0;
     int counters[] = {EndorserIncStart, EndorserIncStart2};
-    CRegistryKey key;
     if (!GetEndorserCounterDigits(count, counters[0], counters[1])) return;
-    if (key.Create(HKEY_CURRENT_USER, GetCounterKey(*this), nullptr, KEY_WRITE) != 0) return;
-    for (int i = 0; i < 2; ++i) {
-        const std::string name = "Counter" + std::to_string(i + 1);
-        if (i < count)
-            key.SetDword(counters[i], name.c_str());
-        else
-            key.DeleteValue(name.c_str()); // the text has no such counter
-    }
+    const int result = EntriesOf(*this).Save(CounterEntry, [&](CRegistryKey& key) {
+        int written = ERROR_SUCCESS;
+        for (int i = 0; i < count && written == ERROR_SUCCESS; ++i)
+            written = key.SetDword(counters[i], ("Counter" + std::to_string(i + 1)).c_str());
+        return written;
+    });
+    if (result != ERROR_SUCCESS) ThrowError(PixError::CannotWrite);
 }
 
 void SDK_DRIVERC::LoadEndorserCounters() {
     CRegistryKey key;
-    if (m_ScannerState.Is(bScan) || key.Open(HKEY_CURRENT_USER, GetCounterKey(*this)) != 0) return;
+    if (m_ScannerState.Is(bScan) || EntriesOf(*this).Open(key, CounterEntry) != 0) return;
     DWORD counter1 = 0, counter2 = 0;
     const bool hasFirst = key.QueryDword(counter1, "Counter1") == 0;
     const bool hasSecond = key.QueryDword(counter2, "Counter2") == 0;

@@ -20,8 +20,7 @@ void Config_1C::WriteOwn(int index, const std::string& scanner) {
     Store(index, scanner);
     const size_t on = scanner.rfind(ON, scanner.size() - std::min(scanner.size(), ON.size() + 1));
     if (on == scanner.npos || on + ON.size() >= scanner.size()) return;
-    WriteSetscanText(driver, "Model", scanner.substr(0, on));
-    WriteSetscanText(driver, "Connection", scanner.substr(on + ON.size()));
+    WriteSetscanTexts(driver, {{"Model", scanner.substr(0, on)}, {"Connection", scanner.substr(on + ON.size())}});
 }
 void Config_1C::SetDefaultOne() {
     SetAscii(ReadSetscanText(driver, "Model") + std::string(ON) + ReadSetscanText(driver, "Connection"));

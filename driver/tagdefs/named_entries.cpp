@@ -1,4 +1,5 @@
 #include "driver/tagdefs/named_entries.h"
+#include "KorClassLib/byte_helpers.h"
 #include <algorithm>
 
 namespace {
@@ -21,6 +22,8 @@ std::vector<std::string> GetNamesBelow(const std::string& path, size_t longest) 
                                                               : std::vector<std::string>();
 }
 } // namespace
+
+bool NamedEntries::IsName(const std::string& name) { return !name.empty() && !StrRChrMB(name.c_str(), '\\'); }
 
 bool NamedEntries::HasWholeDraft(const std::string& name) const {
     CRegistryKey draft;

@@ -186,7 +186,7 @@ Choice DefaultPageSizeC::OwnChoice() {
 }
 void DefaultPageSizeC::WriteOwn(int index, const std::string& name) {
     Store(index, name);
-    WriteSetscanText(driver, "DefaultPageSize", name);
+    WriteSetscanTexts(driver, {{"DefaultPageSize", name}});
 }
 bool DefaultPageSizeC::IsCustom(int index) const {
     return index >= 0 && index < static_cast<int>(m_Sizes.size()) && m_Sizes[index].custom;

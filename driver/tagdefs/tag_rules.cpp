@@ -84,12 +84,13 @@ void SendSeparationKeyToScanner(Driver& driver) {
 }
 
 void SettleForHost(Driver& driver) {
+    const KorHostInfo host; // as it is known by now
     if (!driver.m_bBatchPartitionPatch && driver.TagBatchPartition != 0) driver.PatchcodeEnable = 0;
-    if (!driver.m_HostAppInfo.bMultiStreamApp) {
+    if (!host.bMultiStreamApp) {
         driver.WindowCountFront = 1;
         driver.WindowCountBack = 1;
     }
-    if (driver.IsTwainHost() && !driver.m_HostAppInfo.bBatchSepApp) driver.DetectJobSep = 0;
+    if (driver.IsTwainHost() && !host.bBatchSepApp) driver.DetectJobSep = 0;
 }
 void FollowInDetectJobSep(Driver& driver, int index, bool separates) {
     if (Busy::Is(driver.DetectJobSep)) return;

@@ -11,8 +11,6 @@
 static constexpr char LENGTH[] = ".Length"; // "BarType.Length" tells how many values "BarType" has
 static constexpr int MAX_NAME = 32;
 
-static bool IsName(const std::string& name) { return !name.empty() && name.find('\\') == name.npos; }
-
 // ---- A preference as the registry holds it: the names of its values and their texts. A length is a number there.
 using Values = std::vector<std::pair<std::string, std::string>>;
 
@@ -48,7 +46,7 @@ static std::string ReadText(const CRegistryKey& key, const std::string& name) {
 }
 static void LoadSetting(Driver& d, const CRegistryKey& key, SDKTagBaseC& tag) {
     const auto isFollower = [&] { return tag.IsWindowDependent() && d.Window == 0; }; // of all windows' values
-    if (tag.GetType() == TagType::Ascii) { // may be empty, which a settings file cannot tell
+    if (tag.GetType() == TagType::Ascii) { // the registry tells an empty one from none
         return tag.ForEachVersion([&] {
             const std::string name = tag.GetVersionKey();
             if (Holds(key, name, REG_SZ) && !isFollower()) tag.StoreText(key.GetString(name.c_str()));
@@ -117,33 +115,33 @@ void UserPreferenceC::TellOfFailedLoad(int result) {
 }
 
 int UserPreferenceC::LoadPreference(const std::string& name) {
-    if (!IsName(name)) return ERROR_INVALID_NAME;
+    if (!NamedEntries::IsName(name)) return ERROR_INVALID_NAME;
     CRegistryKey key;
     if (const int result = NamedEntries(m_szKeyName).Open(key, name)) return result;
 
-    for (const TagRegistryEntry& entry : driver.m_Tags) {
-        SDKTagBaseC& tag = *entry.tag;
-        if (!tag.IsSaveable() || &tag == this) continue;
-        LoadSetting(driver, key, tag);
-        if (&tag == &driver.PageSize) driver.PageSize.SetAscii(driver.PageSize.Stored(0)); // the scan area follows it
-    }
-
-    // These have a part outside of the settings.
+    const auto load = [&] {
+        for (const TagRegistryEntry& entry : driver.m_Tags)
+            if (entry.tag->IsSaveable() && entry.tag != this) LoadSetting(driver, key, *entry.tag);
+    };
+    load();
+    // These have a part outside of the settings. What they change of the others is loaded again.
+    driver.PageSize.SetAscii(driver.PageSize.Stored(0));
     driver.StoreFrontWindowBrightness();
     for (LongTag* tag : {static_cast<LongTag*>(&driver.ScanType), &driver.TagBlankSkip}) tag->Write(0, tag->Stored(0));
     SendSeparationKeyToScanner(driver);
     driver.TagPreScan.Write(0, driver.TagPreScan.Stored(0));
+    load();
     SettleForHost(driver);
     return ERROR_SUCCESS;
 }
 
 int UserPreferenceC::SavePreference(const std::string& name) {
-    if (!IsName(name)) return ERROR_INVALID_NAME;
+    if (!NamedEntries::IsName(name)) return ERROR_INVALID_NAME;
     driver.SpreadBrightnessToWindows();
     const Values values = SettingsNow(driver);
     return NamedEntries(m_szKeyName).Save(name, [&](CRegistryKey& key) { return WriteValues(key, values); });
 }
 int UserPreferenceC::DeletePreference(const std::string& name) {
-    if (!IsName(name)) return ERROR_INVALID_NAME;
+    if (!NamedEntries::IsName(name)) return ERROR_INVALID_NAME;
     return NamedEntries(m_szKeyName).Delete(name);
 }

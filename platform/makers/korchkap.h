@@ -28,11 +28,11 @@ namespace korchkap {
 inline constexpr char FileName[] = "korchkap.dll";
 
 inline constexpr ExportName<int(HostAppInfo* host)> GetApplicationInformationA{"GetApplicationInformationA"};
-// What the driver has seen the host do. The next driver finds it in the record.
+// What the driver has seen the host program do. It is kept for the user, and stands in the record from then on.
 inline constexpr ExportName<int(int value)> SetMultiStreamApp{"SetMultiStreamApp"}, SetBatchSepApp{"SetBatchSepApp"};
 
 } // namespace korchkap
 
 namespace platform {
-void DescribeHost(const HostAppInfo& host); // for tests: installs the library, which then tells this
+void DescribeHost(const HostAppInfo& host); // for tests: the library tells this, beside what it has seen
 }

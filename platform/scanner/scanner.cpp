@@ -205,6 +205,9 @@ Outcome Scanner::Execute(std::span<const std::uint8_t> cdb, Direction direction,
     }
     outcome.moved = transfer.moved;
     Record(name, transfer, outcome.good);
+    if (line_) {
+        line_(name, {data, direction == Direction::Read ? outcome.moved : 0}, outcome);
+    }
     return outcome;
 }
 

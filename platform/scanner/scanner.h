@@ -81,6 +81,10 @@ public:
     int Delay() const;
     void BeforeCommand(std::function<void(const std::string& name)> action); // may use the scanner and the driver
 
+    // What comes over a bad cable: it gets each answer of a command, and may not use the scanner.
+    using Line = std::function<void(const std::string& name, std::span<std::uint8_t> answer, Outcome& outcome)>;
+    void SetLine(Line line);
+
     // What happened.
     std::vector<CommandRecord> Commands() const;
     std::string CommandNames() const; // "TUR, POS 1, SCAN"
@@ -168,6 +172,7 @@ private:
     std::uint32_t hardwareError_ = 0;
     int delay_ = 0;
     std::function<void(const std::string&)> beforeCommand_;
+    Line line_;
     std::deque<CommandRecord> commands_;
 };
 

@@ -67,6 +67,11 @@ void Scanner::BeforeCommand(std::function<void(const std::string& name)> action)
     beforeCommand_ = std::move(action);
 }
 
+void Scanner::SetLine(Line line) {
+    const std::lock_guard lock(mutex_);
+    line_ = std::move(line);
+}
+
 std::vector<CommandRecord> Scanner::Commands() const {
     const std::lock_guard lock(mutex_);
     return {commands_.begin(), commands_.end()};

@@ -24,11 +24,9 @@ constexpr std::int64_t k1601 = 11'644'473'600; // when file times begin: seconds
 constexpr DWORD kReadAccess = GENERIC_READ | GENERIC_ALL, kWriteAccess = GENERIC_WRITE | GENERIC_ALL;
 
 struct Faults {
-    platform::PlannedFault create, read, write;
+    platform::PlannedFault calls[4];
     std::atomic<DWORD> shortWrite{0};
-    platform::PlannedFault& Of(platform::FileCall call) {
-        return call == platform::FileCall::Create ? create : call == platform::FileCall::Read ? read : write;
-    }
+    platform::PlannedFault& Of(platform::FileCall call) { return calls[static_cast<int>(call)]; }
 };
 Faults g_faults;
 
@@ -142,7 +140,13 @@ std::uint64_t Wide(DWORD low, DWORD high) { return std::uint64_t{high} << 32 | l
 namespace platform {
 
 DWORD TakeFault(FileCall call) { return g_faults.Of(call).Take(); }
-void FailNextFileCall(FileCall call, DWORD error) { g_faults.Of(call).Once(error); }
+bool FileStepFails() {
+    if (TakeFault(FileCall::Step) == 0) return false;
+    errno = EMFILE;
+    return true;
+}
+void FailNextFileCall(FileCall call, DWORD error, int after) { g_faults.Of(call).Once(error, after); }
+bool IsFaultAhead(FileCall call) { return g_faults.Of(call).IsAhead(); }
 void FailFileCalls(FileCall call, DWORD error, int after) { g_faults.Of(call).Lasting(error, after); }
 void WriteShort(DWORD count) { g_faults.shortWrite = count; }
 
@@ -182,8 +186,10 @@ HANDLE CreateFileA(LPCSTR name, DWORD access, DWORD share, void*, DWORD disposit
     const fs::path path = platform::HostPath(name);
     std::error_code ignored;
     const bool existed = fs::exists(path, ignored);
-    const int descriptor =
-        existed && fs::is_directory(path, ignored) ? (errno = EISDIR, -1) : open(path.c_str(), mode, 0666);
+    const bool isFolder = existed && fs::is_directory(path, ignored);
+    const int descriptor = isFolder                    ? (errno = EISDIR, -1)
+                           : platform::FileStepFails() ? -1
+                                                       : open(path.c_str(), mode, 0666);
     if (descriptor < 0) return NoHandle(OpenError(path));
     const auto file = std::make_shared<File>(descriptor);
     if (!file->Share(use)) return NoHandle(ERROR_SHARING_VIOLATION);
@@ -201,7 +207,8 @@ BOOL ReadFile(HANDLE handle, void* data, DWORD size, DWORD* count, void*) {
     if (const DWORD fault = platform::TakeFault(platform::FileCall::Read)) return Fail(fault);
     DWORD done = 0;
     while (done < size) {
-        const ssize_t part = read(file->descriptor, static_cast<char*>(data) + done, size - done);
+        const ssize_t part =
+            platform::FileStepFails() ? -1 : read(file->descriptor, static_cast<char*>(data) + done, size - done);
         if (part < 0 && errno == EINTR) continue;
         if (part < 0) return FailFromHost();
         if (part == 0) break;
@@ -219,7 +226,9 @@ BOOL WriteFile(HANDLE handle, const void* data, DWORD size, DWORD* count, void*)
     if (const DWORD limit = g_faults.shortWrite.exchange(0)) size = std::min(size, limit);
     DWORD done = 0;
     while (done < size) {
-        const ssize_t part = write(file->descriptor, static_cast<const char*>(data) + done, size - done);
+        const ssize_t part = platform::FileStepFails()
+                                 ? -1
+                                 : write(file->descriptor, static_cast<const char*>(data) + done, size - done);
         if (part < 0 && errno == EINTR) continue;
         if (part < 0) return FailFromHost();
         done += part;
@@ -295,7 +304,7 @@ BOOL MoveFileA(LPCSTR from, LPCSTR to) {
     const fs::path target = platform::HostPath(to), source = platform::HostPath(from);
     std::error_code ignored;
     if (fs::exists(target, ignored) && target != source) return Fail(ERROR_ALREADY_EXISTS);
-    return rename(source.c_str(), target.c_str()) == 0 || FailFromHost();
+    return (!platform::FileStepFails() && rename(source.c_str(), target.c_str()) == 0) || FailFromHost();
 }
 
 BOOL CreateDirectoryA(LPCSTR path, void*) {

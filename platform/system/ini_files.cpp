@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <fstream>
 #include <map>
 #include <mutex>
+#include <sstream>
 #include <strings.h>
 
 namespace {
@@ -25,9 +25,9 @@ struct Section {
 };
 
 struct IniFile {
-    std::string path; // on the host
-    platform::FileStamp stamp{};
-    std::vector<Section> sections; // empty: never read
+    std::string path;            // on the host
+    platform::FileStamp stamp{}; // zeros: there was none, or it could not be read yet
+    std::vector<Section> sections{1};
 };
 
 struct IniFiles {
@@ -59,10 +59,10 @@ Line ParseLine(std::string text) {
     return {text, Trimmed(text.substr(0, equals)), Unquoted(Trimmed(text.substr(equals + 1)))};
 }
 
-std::vector<Section> Parse(const std::string& path) {
+std::vector<Section> Parse(const std::string& content) {
     std::vector<Section> sections(1);
-    std::ifstream file(path, std::ios::binary);
-    for (std::string text; std::getline(file, text);) {
+    std::istringstream lines(content);
+    for (std::string text; std::getline(lines, text);) {
         if (text.ends_with('\r')) text.pop_back();
         const std::string trimmed = Trimmed(text);
         const std::size_t end = trimmed.find(']');
@@ -83,15 +83,22 @@ std::string Written(const std::vector<Section>& sections) {
     return text;
 }
 
-// The file's present content. Without a folder the name means one of the Windows folder.
-IniFile& Current(LPCSTR name) {
+// The file's present content. Without a folder the name means one of the Windows folder. A file that is there but
+// cannot be read gives an error: whoever took it for an empty one would write over all that it holds. What was read of
+// it before still serves those who only read.
+IniFile& Current(LPCSTR name, DWORD& error) {
     IniFile& file = AllIniFiles().files[name];
-    if (file.path.empty() || !file.path.starts_with(platform::Root().native())) {
+    if (file.stamp == platform::FileStamp{} || !file.path.starts_with(platform::Root().native())) {
         const bool bare = std::strpbrk(name, "\\/:") == nullptr;
         file = {platform::HostPath(bare ? std::string("C:\\Windows\\") + name : name)};
     }
     const platform::FileStamp stamp = platform::StampOf(file.path);
-    if (file.sections.empty() || stamp != file.stamp) file = {file.path, stamp, Parse(file.path)};
+    error = ERROR_SUCCESS;
+    if (stamp != platform::FileStamp{} && stamp == file.stamp) return file;
+    std::string content;
+    error = platform::ReadWholeFile(file.path, content);
+    if (error == ERROR_FILE_NOT_FOUND) error = ERROR_SUCCESS;
+    if (!error) file = {file.path, stamp, Parse(content)};
     return file;
 }
 
@@ -104,6 +111,13 @@ Section* FindSection(IniFile& file, const std::string& name) {
 std::vector<Line>::iterator FindKey(Section& section, const std::string& key) {
     return std::find_if(section.lines.begin(), section.lines.end(),
                         [&](const Line& line) { return !line.key.empty() && IsSame(line.key, key); });
+}
+
+// Before the empty lines that part the sections
+std::vector<Line>::iterator EndOfText(Section& section) {
+    auto end = section.lines.end();
+    while (end != section.lines.begin() && Trimmed(std::prev(end)->text).empty()) --end;
+    return end;
 }
 
 void Change(IniFile& file, const std::string& sectionName, const std::string& key, LPCSTR text) {
@@ -122,19 +136,43 @@ void Change(IniFile& file, const std::string& sectionName, const std::string& ke
         *line = std::move(fresh);
         return;
     }
-    auto end = section->lines.end(); // before the empty lines that part the sections
-    while (end != section->lines.begin() && Trimmed(std::prev(end)->text).empty()) --end;
-    section->lines.insert(end, std::move(fresh));
+    section->lines.insert(EndOfText(*section), std::move(fresh));
 }
 
 bool HasLineEnd(LPCSTR text) { return text && std::strpbrk(text, "\r\n"); }
 
 std::optional<std::string> ReadValue(LPCSTR section, LPCSTR key, LPCSTR file) {
     const std::lock_guard guard(AllIniFiles().lock);
-    Section* const found = FindSection(Current(file), Trimmed(section));
+    DWORD error = 0;
+    Section* const found = FindSection(Current(file, error), Trimmed(section));
+    if (error) SetLastError(error);
     if (!found) return std::nullopt;
     const auto line = FindKey(*found, Trimmed(key));
     return line == found->lines.end() ? std::nullopt : std::optional(line->value);
+}
+
+// The file gets its change in one step, or keeps what it has.
+template <class Change> BOOL ChangeFile(LPCSTR name, Change change) {
+    const platform::RunLock oneWriter;
+    const std::lock_guard guard(AllIniFiles().lock);
+    DWORD error = 0;
+    IniFile& current = Current(name, error);
+    IniFile changed = current;
+    change(changed);
+    if (!error) error = platform::TakeFault(platform::FileCall::Write);
+    if (!error) error = platform::ReplaceFile(changed.path, Written(changed.sections));
+    if (error) {
+        SetLastError(error);
+        return FALSE;
+    }
+    changed.stamp = platform::StampOf(changed.path);
+    current = std::move(changed);
+    return TRUE;
+}
+
+BOOL RefuseParameter() {
+    SetLastError(ERROR_INVALID_PARAMETER);
+    return FALSE;
 }
 
 } // namespace
@@ -159,26 +197,49 @@ UINT GetPrivateProfileIntA(LPCSTR section, LPCSTR key, INT fallback, LPCSTR file
 
 // A null text removes the key, a null key the section.
 BOOL WritePrivateProfileStringA(LPCSTR section, LPCSTR key, LPCSTR text, LPCSTR file) {
-    if (!section || !file || HasLineEnd(section) || HasLineEnd(key) || HasLineEnd(text)) {
-        SetLastError(ERROR_INVALID_PARAMETER);
-        return FALSE;
-    }
-    const platform::RunLock oneWriter;
-    const std::lock_guard guard(AllIniFiles().lock);
-    IniFile& current = Current(file);
-    IniFile changed = current;
-    if (key)
-        Change(changed, Trimmed(section), Trimmed(key), text);
-    else
+    if (!section || !file || HasLineEnd(section) || HasLineEnd(key) || HasLineEnd(text)) return RefuseParameter();
+    return ChangeFile(file, [&](IniFile& changed) {
+        if (key) return Change(changed, Trimmed(section), Trimmed(key), text);
         std::erase_if(changed.sections, [&](const Section& each) {
             return &each != &changed.sections.front() && IsSame(each.name, Trimmed(section));
         });
-    const DWORD fault = platform::TakeFault(platform::FileCall::Write);
-    if (const DWORD error = fault ? fault : platform::ReplaceFile(changed.path, Written(changed.sections))) {
-        SetLastError(error);
-        return FALSE;
+    });
+}
+
+// The texts "key=value" of a section, each with its zero, and one more behind the last.
+DWORD GetPrivateProfileSectionA(LPCSTR section, LPSTR text, DWORD size, LPCSTR file) {
+    if (!section || !file || size < 2) {
+        RefuseParameter();
+        return 0;
     }
-    changed.stamp = platform::StampOf(changed.path);
-    current = std::move(changed);
-    return TRUE;
+    std::string lines;
+    {
+        const std::lock_guard guard(AllIniFiles().lock);
+        DWORD error = 0;
+        const Section* const found = FindSection(Current(file, error), Trimmed(section));
+        SetLastError(error);
+        for (const Line& line : found ? found->lines : std::vector<Line>())
+            if (!line.key.empty()) lines += Trimmed(line.text) + '\0';
+    }
+    const DWORD length = std::min<DWORD>(lines.size(), size - 2); // size - 2 tells that the text was cut
+    std::copy_n(lines.begin(), length, text);
+    text[length] = text[length + 1] = 0;
+    return length;
+}
+
+// These keys take the place of all that the section has. Its comments stay.
+BOOL WritePrivateProfileSectionA(LPCSTR section, LPCSTR lines, LPCSTR file) {
+    if (!section || !lines || !file || HasLineEnd(section)) return RefuseParameter();
+    std::vector<Line> fresh;
+    for (; *lines; lines += std::strlen(lines) + 1) {
+        if (HasLineEnd(lines)) return RefuseParameter();
+        fresh.push_back(ParseLine(lines));
+    }
+    return ChangeFile(file, [&](IniFile& changed) {
+        const std::string name = Trimmed(section);
+        if (!FindSection(changed, name)) changed.sections.push_back({name, {}});
+        Section& all = *FindSection(changed, name);
+        std::erase_if(all.lines, [](const Line& line) { return !line.key.empty(); });
+        all.lines.insert(EndOfText(all), fresh.begin(), fresh.end());
+    });
 }

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
-#include <fstream>
 #include <iomanip>
 #include <map>
 #include <memory>
@@ -54,11 +53,17 @@ Registry& TheRegistry() {
     return registry;
 }
 
+// Character by character: the second byte of a two-byte one may look like a backslash.
 Path Split(const std::string& text) {
-    Path names;
-    std::istringstream parts(text);
-    for (std::string name; std::getline(parts, name, '\\');)
-        if (!name.empty()) names.push_back(name);
+    Path names(1);
+    for (LPCSTR at = text.c_str(), next; *at; at = next) {
+        next = CharNextA(at);
+        if (*at == '\\')
+            names.emplace_back();
+        else
+            names.back().append(at, next);
+    }
+    std::erase(names, "");
     return names;
 }
 
@@ -123,14 +128,22 @@ void Write(const Key& key, const std::string& path, std::string& text) {
     for (const auto& [name, child] : key.keys) Write(*child, parent + name, text);
 }
 
-void Load(Registry& registry) {
-    std::ifstream file(registry.file);
+// A file that is there but cannot be read gives an error and changes nothing.
+LONG Load(Registry& registry, const std::string& file) {
+    const platform::FileStamp stamp = platform::StampOf(file);
+    std::string content;
+    const LONG error = platform::ReadWholeFile(file, content);
+    if (error && error != ERROR_FILE_NOT_FOUND) return error;
+    registry.file = file;
+    registry.stamp = stamp;
     registry.top = {};
     for (const char* hive : kHives) Make(registry.top, {hive});
-    if (!file) AddStartValues(registry.top);
+    if (error) AddStartValues(registry.top);
+    if (!content.ends_with('\n')) registry.room = 0; // a program ended in the middle of a line: nothing goes behind it
+    std::istringstream lines(content.substr(0, content.rfind('\n') + 1));
     Key* key = &registry.top;
     Path path;
-    for (std::string line; std::getline(file, line);) {
+    for (std::string line; std::getline(lines, line);) {
         if (line.starts_with('[') && line.ends_with(']')) {
             path = Split(line.substr(1, line.size() - 2));
             key = Make(registry.top, path).first;
@@ -147,7 +160,7 @@ void Load(Registry& registry) {
         std::string name, data;
         if (parts >> type >> name >> data) key->values[FromHex(name)] = {type, FromHex(data)};
     }
-    registry.stamp = platform::StampOf(registry.file);
+    return ERROR_SUCCESS;
 }
 
 bool IsHive(std::uintptr_t handle) { return handle >= kFirstHive && handle < kFirstHive + kHives.size(); }
@@ -161,11 +174,10 @@ public:
         if (change) m_oneWriter.emplace();
         m_guard = std::unique_lock(registry.lock);
         const std::string file = platform::Root() / "registry.txt";
-        if (registry.file != file || (change && platform::StampOf(file) != registry.stamp)) {
-            registry.file = file;
-            Load(registry);
-        }
+        if (registry.file != file || (change && platform::StampOf(file) != registry.stamp))
+            m_unread = Load(registry, file);
     }
+    LONG WhyNotFound() const { return m_unread ? m_unread : ERROR_INVALID_HANDLE; }
 
     const Path* PathOf(HKEY handle) {
         const auto number = reinterpret_cast<std::uintptr_t>(handle);
@@ -177,9 +189,9 @@ public:
         return found == registry.open.end() ? nullptr : &found->second;
     }
 
-    // Null: no such handle, or its key was deleted.
+    // Null: no such handle, or its key was deleted, or the registry cannot be read.
     Key* Find(HKEY handle, LPCSTR path = nullptr) {
-        const Path* const start = PathOf(handle);
+        const Path* const start = m_unread ? nullptr : PathOf(handle);
         Key* const key = start ? Walk(registry.top, *start) : nullptr;
         return key && path ? Walk(*key, Split(path)) : key;
     }
@@ -214,16 +226,17 @@ public:
 
 private:
     LONG Keep(LONG error) {
-        if (error)
-            Load(registry); // what could not be kept did not happen
-        else
+        if (!error)
             registry.stamp = platform::StampOf(registry.file);
+        else if (Load(registry, std::string(registry.file))) // what could not be kept did not happen
+            registry.file.clear();                           // read it before anything else
         return error;
     }
 
     std::optional<platform::RunLock> m_oneWriter;
     std::unique_lock<std::mutex> m_guard;
     Path m_hive;
+    LONG m_unread = ERROR_SUCCESS;
 };
 
 LONG CopyData(const std::string& data, BYTE* to, DWORD* size) {
@@ -256,7 +269,7 @@ LONG RegCreateKeyExA(HKEY parent, LPCSTR path, DWORD, LPSTR, DWORD, REGSAM, void
         return ERROR_INVALID_PARAMETER;
     Access access(true);
     Key* const start = access.Find(parent);
-    if (!start) return ERROR_INVALID_HANDLE;
+    if (!start) return access.WhyNotFound();
     const bool isNew = Make(*start, Split(names)).second;
     if (disposition) *disposition = isNew ? REG_CREATED_NEW_KEY : REG_OPENED_EXISTING_KEY;
     if (const LONG error = isNew ? access.Add(parent, Split(names)) : ERROR_SUCCESS) return error;
@@ -266,7 +279,7 @@ LONG RegCreateKeyExA(HKEY parent, LPCSTR path, DWORD, LPSTR, DWORD, REGSAM, void
 
 LONG RegOpenKeyExA(HKEY parent, LPCSTR path, DWORD, REGSAM, HKEY* key) {
     Access access;
-    if (!access.Find(parent)) return ERROR_INVALID_HANDLE;
+    if (!access.Find(parent)) return access.WhyNotFound();
     if (!access.Find(parent, path)) return ERROR_FILE_NOT_FOUND;
     *key = access.Open(parent, path);
     return ERROR_SUCCESS;
@@ -283,7 +296,7 @@ LONG RegCloseKey(HKEY key) {
 LONG RegQueryValueExA(HKEY handle, LPCSTR name, DWORD*, DWORD* type, BYTE* data, DWORD* size) {
     Access access;
     const Key* const key = access.Find(handle);
-    if (!key) return ERROR_INVALID_HANDLE;
+    if (!key) return access.WhyNotFound();
     const auto value = key->values.find(name ? name : "");
     if (value == key->values.end()) return ERROR_FILE_NOT_FOUND;
     if (type) *type = value->second.type;
@@ -294,7 +307,7 @@ LONG RegSetValueExA(HKEY handle, LPCSTR name, DWORD, DWORD type, const BYTE* dat
     if (const LONG fault = platform::TakeFault(platform::RegistryCall::Write)) return fault;
     Access access(true);
     Key* const key = access.Find(handle);
-    if (!key) return ERROR_INVALID_HANDLE;
+    if (!key) return access.WhyNotFound();
     Value& value = key->values[name ? name : ""];
     const std::string bytes(reinterpret_cast<const char*>(data), size);
     if (value.type == type && value.data == bytes) return ERROR_SUCCESS;
@@ -306,7 +319,7 @@ LONG RegDeleteValueA(HKEY handle, LPCSTR name) {
     if (const LONG fault = platform::TakeFault(platform::RegistryCall::Delete)) return fault;
     Access access(true);
     Key* const key = access.Find(handle);
-    if (!key) return ERROR_INVALID_HANDLE;
+    if (!key) return access.WhyNotFound();
     return key->values.erase(name ? name : "") ? access.Save() : ERROR_FILE_NOT_FOUND;
 }
 
@@ -315,7 +328,7 @@ LONG RegDeleteKeyA(HKEY parent, LPCSTR path) {
     Access access(true);
     Path names = Split(path ? path : "");
     Key* const start = access.Find(parent);
-    if (!start || names.empty()) return start ? ERROR_INVALID_PARAMETER : ERROR_INVALID_HANDLE;
+    if (!start || names.empty()) return start ? ERROR_INVALID_PARAMETER : access.WhyNotFound();
     const std::string last = names.back();
     names.pop_back();
     Key* const owner = Walk(*start, names);
@@ -330,7 +343,7 @@ LONG RegQueryInfoKeyA(HKEY handle, LPSTR, DWORD*, DWORD*, DWORD* subkeys, DWORD*
                       DWORD* longestName, DWORD* longestValue, DWORD*, FILETIME*) {
     Access access;
     const Key* const key = access.Find(handle);
-    if (!key) return ERROR_INVALID_HANDLE;
+    if (!key) return access.WhyNotFound();
     std::size_t subkey = 0, name = 0, value = 0;
     for (const auto& each : key->keys) subkey = std::max(subkey, each.first.size());
     for (const auto& each : key->values) {
@@ -348,7 +361,7 @@ LONG RegQueryInfoKeyA(HKEY handle, LPSTR, DWORD*, DWORD*, DWORD* subkeys, DWORD*
 LONG RegEnumKeyExA(HKEY handle, DWORD index, LPSTR name, DWORD* size, DWORD*, LPSTR, DWORD*, FILETIME*) {
     Access access;
     const Key* const key = access.Find(handle);
-    if (!key) return ERROR_INVALID_HANDLE;
+    if (!key) return access.WhyNotFound();
     if (index >= key->keys.size()) return ERROR_NO_MORE_ITEMS;
     const std::string& found = std::next(key->keys.begin(), index)->first;
     if (found.size() >= *size) return ERROR_MORE_DATA;

@@ -1,5 +1,6 @@
 #include "platform/system/root.h"
 
+#include "platform/faults.h"
 #include "platform/windows.h"
 
 #include <dlfcn.h>
@@ -115,7 +116,7 @@ TestRoot g_testRoot;
 
 int WriteAll(int file, std::string_view content) {
     while (!content.empty()) {
-        const ssize_t count = write(file, content.data(), content.size());
+        const ssize_t count = platform::FileStepFails() ? -1 : write(file, content.data(), content.size());
         if (count < 0 && errno != EINTR) return errno;
         if (count > 0) content.remove_prefix(count);
     }
@@ -164,7 +165,7 @@ FileStamp StampOf(const fs::path& path) {
 }
 
 unsigned AppendToFile(const fs::path& path, std::string_view content) {
-    const int file = open(path.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC);
+    const int file = FileStepFails() ? -1 : open(path.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC);
     if (file < 0) return ErrorOf(errno);
     const off_t end = lseek(file, 0, SEEK_END);
     int error = WriteAll(file, content);
@@ -173,14 +174,28 @@ unsigned AppendToFile(const fs::path& path, std::string_view content) {
     return ErrorOf(error);
 }
 
+unsigned ReadWholeFile(const fs::path& path, std::string& content) {
+    const int file = FileStepFails() ? -1 : open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return ErrorOf(errno);
+    int error = 0;
+    char part[65536];
+    for (ssize_t count = 1; count != 0 && error == 0;) {
+        count = FileStepFails() ? -1 : read(file, part, sizeof part);
+        if (count > 0) content.append(part, count);
+        if (count < 0 && errno != EINTR) error = errno;
+    }
+    close(file);
+    return ErrorOf(error);
+}
+
 unsigned ReplaceFile(const fs::path& path, std::string_view content) {
     std::string fresh = path.string() + "~XXXXXX";
-    const int file = mkostemp(fresh.data(), O_CLOEXEC);
+    const int file = FileStepFails() ? -1 : mkostemp(fresh.data(), O_CLOEXEC);
     if (file < 0) return ErrorOf(errno);
     int error = WriteAll(file, content);
     fchmod(file, 0644);
-    if (close(file) != 0 && !error) error = errno;
-    if (!error && rename(fresh.c_str(), path.c_str()) != 0) error = errno;
+    if ((close(file) != 0 || FileStepFails()) && !error) error = errno;
+    if (!error && (FileStepFails() || rename(fresh.c_str(), path.c_str()) != 0)) error = errno;
     if (error) unlink(fresh.c_str());
     return error ? ErrorOf(error) : ERROR_SUCCESS;
 }

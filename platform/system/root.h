@@ -30,6 +30,7 @@ private:
 using FileStamp = std::array<std::int64_t, 3>;
 FileStamp StampOf(const std::filesystem::path& path); // zeros: there is no such file
 
+unsigned ReadWholeFile(const std::filesystem::path& path, std::string& content); // answers an error code, 0: done
 // Replaces a file in one step: a full disk leaves the old one. Answers an error code, 0: done.
 unsigned ReplaceFile(const std::filesystem::path& path, std::string_view content);
 unsigned AppendToFile(const std::filesystem::path& path, std::string_view content); // all of it or nothing

@@ -63,8 +63,7 @@ int SDKDriverBaseC::ConfigureDialog(HWND parent) {
         scanner->SetAscii(scanner->GetAscii());
     } else if (scanner->StoredText() != chosen) {
         scanner->StoreText(chosen);
-        WriteSetscanText(*this, "Model", model);
-        WriteSetscanText(*this, "Connection", connection);
+        WriteSetscanTexts(*this, {{"Model", model}, {"Connection", connection}});
     }
     return result;
 }

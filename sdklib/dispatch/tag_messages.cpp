@@ -2,6 +2,7 @@
 #include "sdklib/dispatch/tag_messages.h"
 #include "KorClassLib/throw_error.h"
 #include "sdklib/debug_log.h"
+#include "sdklib/ini_section.h"
 #include "sdklib/tag_ids.h"
 #include "sdklib/tags/settings_file.h"
 #include "sdklib/tags/tag_base.h"
@@ -274,16 +275,24 @@ static const char* OrNull(const std::string& file) { return file.empty() ? nullp
 
 void SDKDriverBaseC::SaveTagsToIni(const std::string& section, const std::string& file) {
     const std::string ownSection = section.empty() ? GetScannerKeyName() : section;
-    const auto write = [&](const char*, const char* key, const char* value, const char* to) -> int {
-        return WritePrivateProfileStringA(ownSection.c_str(), key, value, IniFile(to)) ? 0 : PixError::CannotWrite;
+    IniValues values;
+    std::string path; // as the walk through the settings chooses it
+    const auto keep = [&](const char*, const char* key, const char* value, const char* to) {
+        path = IniFile(to);
+        values.emplace_back(key, value);
+        return 0;
     };
-    TagSaveFileEx(write, OrNull(file));
+    TagSaveFileEx(keep, OrNull(file));
+    if (!values.empty() && !WriteIniValues(ownSection, values, path.c_str())) ThrowError(PixError::CannotWrite);
 }
 void SDKDriverBaseC::RestoreTagsFromIni(const std::string& section, const std::string& file) {
     const std::string ownSection = section.empty() ? GetScannerKeyName() : section;
     const auto read = [&](const char*, const char* key, const char* whenMissing, char* value, int size,
                           const char* from) -> int {
-        return GetPrivateProfileStringA(ownSection.c_str(), key, whenMissing, value, size, IniFile(from));
+        SetLastError(ERROR_SUCCESS);
+        const DWORD length = GetPrivateProfileStringA(ownSection.c_str(), key, whenMissing, value, size, IniFile(from));
+        const bool isReadable = GetLastError() == ERROR_SUCCESS || GetLastError() == ERROR_FILE_NOT_FOUND;
+        return isReadable ? int(length) : PixError::CannotRead;
     };
     TagRestoreFileEx(read, OrNull(file));
 }

@@ -1,4 +1,5 @@
 #include "sdklib/tags/measurement.h"
+#include "KorClassLib/plain_numbers.h"
 #include "KorClassLib/throw_error.h"
 #include "sdklib/tags/tag_text.h"
 #include <algorithm>
@@ -10,6 +11,7 @@
 enum Unit { Pixels, Inches, Centimetres, Points };
 
 static std::string Number(double value, const char* unit) {
+    const PlainNumbers scope;
     char text[64];
     std::snprintf(text, sizeof text, "%g%s", value, unit);
     return text;

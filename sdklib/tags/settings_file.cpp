@@ -15,9 +15,10 @@ void SaveToProfile(SDKTagBaseC& tag, const WriteProfileProc& write, const char* 
             ThrowIfFailed(write(section, key.c_str(), value.c_str(), file));
         };
         const std::string key = tag.GetVersionKey();
-        const int length = tag.GetType() == TagType::Ascii ? 1 : tag.GetLength();
+        const std::string value = tag.StoredText(); // an empty one looks like a missing key
+        const int length = tag.GetType() == TagType::Ascii ? !value.empty() : tag.GetLength();
         if (length != 1) put(key + ".Length", ToText(length));
-        put(key, tag.StoredText());
+        put(key, value);
     });
 }
 
@@ -36,11 +37,12 @@ void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const cha
     tag.ForEachVersion([&] {
         const std::string key = tag.GetVersionKey();
         const std::string lengthText = get(key + ".Length"), value = get(key);
-        if (tag.GetType() != TagType::Ascii && std::isdigit(static_cast<unsigned char>(lengthText[0]))) {
-            const int length = ReadNumber(lengthText);
-            const bool isUsable = length == 0 ? value.empty() && tag.IsList() : !value.empty();
-            if (isUsable && length <= SDKTagBaseC::MaxLength) tag.SetLength(static_cast<int>(length));
-        }
-        if (!value.empty()) tag.StoreText(value);
+        const bool hasLength = std::isdigit(static_cast<unsigned char>(lengthText[0]));
+        const int length = ReadNumber(lengthText);
+        const bool mayBeEmpty = tag.GetType() == TagType::Ascii || tag.IsList();
+        const bool isEmpty = hasLength && length == 0 && value.empty() && mayBeEmpty;
+        if (value.empty() && !isEmpty) return;
+        if (hasLength && length <= SDKTagBaseC::MaxLength && (length > 0 || isEmpty)) tag.SetLength(length);
+        tag.StoreText(value);
     });
 }

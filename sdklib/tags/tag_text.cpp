@@ -45,10 +45,12 @@ static std::string RationalText(SDKTagBaseC& tag, int index) {
     }
     return ToText(value);
 }
-// A text that any value may replace is translated while it is still the default.
+// A text that any value may replace is translated while it is still the driver's own. Where the default is whatever was
+// stored, as with a barcode's text, it is data.
+static bool HasOwnDefault(const Choice& choice) { return choice.kind == ChoiceKind::Any && !choice.defaultIsCurrent; }
 static std::string FreeText(SDKTagBaseC& tag, const Choice& choice) {
     const std::string text = tag.GetAscii();
-    return choice.kind == ChoiceKind::Any && text == choice.defaultText ? Translate(&tag.GetDriver(), text) : text;
+    return HasOwnDefault(choice) && text == choice.defaultText ? Translate(&tag.GetDriver(), text) : text;
 }
 static std::string AsciiText(SDKTagBaseC& tag) {
     const Choice choice = tag.GetChoice();
@@ -91,7 +93,7 @@ void SDKTagBaseC::SetValueAsciiAt(int index, const std::string& text, unsigned m
         if (SetFromEntry(index, choice, entry, text)) return;
     switch (GetType()) {
     case TagType::Ascii: {
-        const bool isDefault = choice.kind == ChoiceKind::Any && text == Translate(&GetDriver(), choice.defaultText);
+        const bool isDefault = HasOwnDefault(choice) && text == Translate(&GetDriver(), choice.defaultText);
         return SetAscii(isDefault ? choice.defaultText : text);
     }
     case TagType::Rational: return SetRational(index, ReadRational(text));

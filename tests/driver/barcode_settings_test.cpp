@@ -107,3 +107,9 @@ TEST_F(BarcodeTest, AreDescribedForTheLibrary) {
     d.BarcodeEnable = 0;
     EXPECT_FALSE(d.BuildBarcodeInfo());
 }
+
+TEST_F(BarcodeTest, TextIsNoWordOfTheDriver) {
+    platform::AddTranslation("Front", "Vorderseite");
+    d.BarDataText = "Front";
+    EXPECT_EQ(host.GetText("BarDataText"), "Front");
+}

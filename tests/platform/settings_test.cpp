@@ -49,6 +49,19 @@ TEST_F(IniFiles, AWriteChangesItsOwnLineOnly) {
     EXPECT_EQ(Read("One", "B"), "another program");
 }
 
+TEST_F(IniFiles, ASectionIsReplacedInOneStep) {
+    using namespace std::string_view_literals;
+    Make("[One]\r\n; keep\r\nA= 1\r\nB=\" 2 \"\r\n\r\n[Two]\r\nA=2\r\n");
+    char text[20];
+    EXPECT_EQ(GetPrivateProfileSectionA("one", text, sizeof text, "x.ini"), 13u);
+    EXPECT_EQ(std::string_view(text, 14), "A= 1\0B=\" 2 \"\0\0"sv);
+    EXPECT_EQ(GetPrivateProfileSectionA("one", text, 8, "x.ini"), 6u); // cut: two less than there was room
+    EXPECT_TRUE(WritePrivateProfileSectionA("One", "C=3\0A=4\0", "x.ini"));
+    EXPECT_TRUE(WritePrivateProfileSectionA("New", "D=5\0", "x.ini"));
+    EXPECT_FALSE(WritePrivateProfileSectionA("One", "C=3\nA=4\0", "x.ini"));
+    EXPECT_EQ(Content(), "[One]\r\n; keep\r\nC=3\r\nA=4\r\n\r\n[Two]\r\nA=2\r\n[New]\r\nD=5\r\n");
+}
+
 TEST_F(IniFiles, AFailedWriteChangesNothing) {
     Make("[One]\r\nA=1\r\n");
     for (const char* text : {"1\r\n[Two]", "1\nB=2"})

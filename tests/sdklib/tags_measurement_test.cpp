@@ -1,6 +1,10 @@
+#include "sdklib/localisation.h"
 #include "sdklib/tags/measurement.h"
 #include "sdklib/tags/string_tag_list.h"
+#include <clocale>
+#include <filesystem>
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 TEST(Measurement, ShowsLengthsInTheUsersUnit) {
     struct {
@@ -39,6 +43,21 @@ TEST(Measurement, ReadsWhatTheUserTyped) {
     for (const auto& [text, inches] : cases) EXPECT_EQ(ParseMeasurement(text, 1, 300), inches) << text;
     EXPECT_EQ(ParseMeasurement("600", 0, 300), 2);
     EXPECT_THROW(ParseMeasurement("8 1", 1, 300), int);
+}
+
+// What the host program does with setlocale changes no text that is read again.
+TEST(Measurement, DoesNotFollowTheHostsLocale) {
+    const std::string folder = testing::TempDir() + "locale-" + std::to_string(getpid());
+    const std::string build = "localedef -i de_DE -f UTF-8 '" + folder + "' >/dev/null 2>&1";
+    if (std::system(build.c_str()) != 0 || !std::setlocale(LC_NUMERIC, folder.c_str()))
+        GTEST_SKIP() << "no locale with a decimal comma can be made here";
+    char text[8];
+    std::snprintf(text, sizeof text, "%g", 0.5);
+    EXPECT_STREQ(text, "0,5");
+    EXPECT_EQ(FormatMeasurement({17, 2}, 2), "21.59cm");
+    EXPECT_EQ(TranslateFormat(nullptr, "%4.1f %%", 0.5), " 0.5 %");
+    std::setlocale(LC_NUMERIC, "C");
+    std::filesystem::remove_all(folder);
 }
 
 TEST(Measurement, NarrowsRationals) {

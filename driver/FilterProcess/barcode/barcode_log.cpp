@@ -23,7 +23,10 @@ void AppendToBarcodeLog(const std::string& path, std::span<const Barcode> barcod
     const CHandleHolder file(
         CreateFileA(path.c_str(), GENERIC_WRITE, 0, nullptr, OPEN_ALWAYS, FILE_ATTRIBUTE_NORMAL, nullptr));
     if (file.IsInvalid()) return;
-    SetFilePointer(file.Get(), 0, nullptr, FILE_END);
+    const DWORD end = SetFilePointer(file.Get(), 0, nullptr, FILE_END);
     DWORD written = 0;
-    WriteFile(file.Get(), line.data(), DWORD(line.size()), &written, nullptr);
+    if (WriteFile(file.Get(), line.data(), DWORD(line.size()), &written, nullptr) && written == line.size()) return;
+    WriteDriverLogF("The barcodes of a page could not be written to %s", path.c_str());
+    SetFilePointer(file.Get(), LONG(end), nullptr, FILE_BEGIN); // the next page's would go on in half a line
+    SetEndOfFile(file.Get());
 }

@@ -6,8 +6,9 @@
 
 namespace {
 ADDONINFO PlacedText(const FilterParameter& parameter, const FilterContext& context) {
+    constexpr int LowestText = 1'000'000; // far below any sheet
     ADDONINFO info = *parameter.lpAddonInfo;
-    if (const int highest = context.GetSetting("Addon Y min"))
+    if (const int highest = context.GetSettingWithin(0, LowestText, "Addon Y min"))
         info.lPaperOffsetY = std::max(info.lPaperOffsetY, highest);
     return info;
 }

@@ -12,7 +12,7 @@ static void DumpHistogram(const CImageHistogram& histogram, const FilterContext&
 
 static void FLTAutoExposure(const CImageInfo& page, FilterParameter& parameter, const FilterContext& context) {
     CImageInfo middle = CImageInfo::View(page);
-    middle.CropCenter(context.GetSetting("AE Area [%]", 60) / 100.0);
+    middle.CropCenter(context.GetSettingWithin(1, 100, "AE Area [%]", 60) / 100.0);
     CImageHistogram histogram;
     histogram.Compute(middle, parameter.UsedBitsPerSample);
     DumpHistogram(histogram, context, "Hist Row File");

@@ -65,14 +65,14 @@ ImagePtr FLTImageMask(ImagePtr image, FilterParameter& parameter, FilterContext&
     if (!image || !IsWholePage(flags) || parameter.CropDetect == 0 || parameter.Is(FilterState::AutoSize)) return image;
     return NullOnFailure([&] {
         constexpr int InwardMillimetres = 2, White = 255;
+        const auto shade = [&](const char* name) { return context.GetSettingWithin(0, White, name, White); };
         EnsureResolution(*image, parameter);
         CWidthDetect paper;
         paper.SetDefaultArea({0, 0, image->GetWidth(), image->GetHeight()});
         paper.Detect(*image->GetHeader());
-        AddMargin(paper, -context.GetSetting("Image Mask Inward [mm]", InwardMillimetres), *image);
-        PaintGround(*image, paper,
-                    context.GetSetting(image->GetSpp() == 3 ? "Image Mask Red" : "Image Mask Gray", White),
-                    context.GetSetting("Image Mask Green", White), context.GetSetting("Image Mask Blue", White));
+        AddMargin(paper, -context.GetSettingWithin(-100, 100, "Image Mask Inward [mm]", InwardMillimetres), *image);
+        PaintGround(*image, paper, shade(image->GetSpp() == 3 ? "Image Mask Red" : "Image Mask Gray"),
+                    shade("Image Mask Green"), shade("Image Mask Blue"));
         return std::move(image);
     });
 }

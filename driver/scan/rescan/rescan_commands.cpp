@@ -87,13 +87,22 @@ bool IsSheetKept(const Driver& d) {
 
 Rational Inches(int units) { return {units, Driver::m_wBaseResolution}; }
 
-void ReadMargins(Driver& d) {
+// What the scanner measures in base units. Sums of larger numbers overflow, and out of less comes no page.
+constexpr int LargestSheet = 1000 * Driver::m_wBaseResolution, SmallestSheet = Driver::m_wBaseResolution / 10;
+
+// Between the edges of a crooked sheet and those of the area around it
+void ReadMargins(Driver& d, const AreaPixels& around) {
     constexpr int OfMargins = 1;
     Command<SizeDetectCDB> cdb;
     cdb.Set<"TransferIdentification">(OfMargins);
     Command<MarginData> data;
     d.ExecuteReadData(cdb, data);
     const int margins[] = {data.Get<"Left">(), data.Get<"Top">(), data.Get<"Right">(), data.Get<"Bottom">()};
+    const auto leavesPaper = [](long long before, long long behind, int size) {
+        return size - std::abs(before) - std::abs(behind) >= SmallestSheet;
+    };
+    if (!leavesPaper(margins[0], margins[2], around.Width) || !leavesPaper(margins[1], margins[3], around.Length))
+        ThrowError(PixError::Software);
     std::ranges::transform(margins, d.m_SizeDetectMargins, Inches);
     WriteDriverLogF("  MarginLeft=%d  MarginTop=%d  MarginRight=%d  MarginBottom=%d", margins[0], margins[1],
                     margins[2], margins[3]);
@@ -142,20 +151,19 @@ void ReSamplingEnd(Driver& d, bool front) {
 
 CHardPaperSize SCSI_SizeDetect(Driver& d) {
     constexpr AreaPixels WithoutScanner{1000, 0, 4700, 2300};
-    constexpr int Largest = 1000 * Driver::m_wBaseResolution; // no paper measures so; sums of such numbers overflow
     WriteDriverLog("SCSI SizeDetect Start");
     std::ranges::fill(d.m_SizeDetectMargins, Rational());
     Command<SizeDetectData> data;
     d.ExecuteReadData(Command<SizeDetectCDB>(), data);
     AreaPixels sheet{data.Get<"UpperLeftX">(), data.Get<"UpperLeftY">(), data.Get<"Width">(), data.Get<"Length">()};
     if (d.m_Device.IsNoDevice()) sheet = WithoutScanner;
-    if (std::min(sheet.Width, sheet.Length) <= 0 || std::min(sheet.X, sheet.Y) < -Largest ||
-        std::max({sheet.X, sheet.Y, sheet.Width, sheet.Length}) > Largest)
+    if (std::min(sheet.Width, sheet.Length) < SmallestSheet || std::min(sheet.X, sheet.Y) < -LargestSheet ||
+        std::max({sheet.X, sheet.Y, sheet.Width, sheet.Length}) > LargestSheet)
         ThrowError(PixError::Software);
 
     WriteDriverLog("SizeDetect return");
     WriteDriverLogF("  UpperLeftX=%d  UpperLeftY=%d  Width=%d  Length=%d", sheet.X, sheet.Y, sheet.Width, sheet.Length);
-    if (d.Deskew != 0) ReadMargins(d);
+    if (d.Deskew != 0) ReadMargins(d, sheet);
     WriteDriverLog("SCSI SizeDetect End");
     return {Inches(sheet.X), Inches(sheet.Y), Inches(sheet.Width), Inches(sheet.Length)};
 }

@@ -3,13 +3,14 @@
 #include "driver/tagdefs/text_helpers.h"
 #include "sdklib/localisation.h"
 
-std::string TidyEntryName(std::string typed) {
-    if (typed.size() > LongestEntryName) typed.resize(LongestEntryName);
-    TrimLeftSpaces(typed);
-    TrimRightSpaces(typed);
-    return typed;
+std::string TidyEntryName(const std::string& typed) {
+    char cut[LongestEntryName + 1];
+    CopyStringTruncated(cut, typed.c_str(), sizeof cut); // in whole characters
+    std::string name = cut;
+    TrimLeftSpaces(name);
+    TrimRightSpaces(name);
+    return name;
 }
-bool IsValidEntryName(const std::string& name) { return !name.empty() && !MbsRChr(name.c_str(), '\\'); }
 
 static int ShowBox(Driver& driver, HWND owner, const std::string& text, const char* caption, UINT buttons) {
     const std::string title = caption ? Translate(&driver, caption) : "";

@@ -7,8 +7,7 @@ class SDK_DRIVERC;
 
 constexpr int LongestEntryName = 32;
 
-std::string TidyEntryName(std::string typed);   // cut to that length, then without blanks around it
-bool IsValidEntryName(const std::string& name); // it becomes a key of the registry
+std::string TidyEntryName(const std::string& typed); // cut to that length, then without blanks around it
 
 // The text is translated already, the caption is not. None: the system's own.
 void Warn(SDK_DRIVERC& driver, HWND owner, const std::string& text, const char* caption = nullptr);

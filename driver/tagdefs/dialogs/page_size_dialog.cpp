@@ -3,6 +3,7 @@
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/dialogs/driver_dialog.h"
 #include "driver/tagdefs/dialogs/entry_prompts.h"
+#include "driver/tagdefs/named_entries.h"
 #include "sdklib/localisation.h"
 #include <algorithm>
 
@@ -59,7 +60,7 @@ unsigned Packed(const Rational& inches) { return PackRational16(inches.num, inch
 int Accept(Driver& driver, HWND dialog) {
     PageSizeC& sizes = driver.PageSize;
     const std::string name = TidyEntryName(driver.CustomPageSize.GetAscii()), turned = sizes.BuildRotatedName(name);
-    if (!IsValidEntryName(name) || sizes.IsReservedName(name)) return RefuseName(driver, Caption);
+    if (!NamedEntries::IsName(name) || sizes.IsReservedName(name)) return RefuseName(driver, Caption);
     const bool exists = IsStored(driver, name), turnedExists = IsStored(driver, turned);
     if ((exists || turnedExists) && !ConfirmOverwrite(driver, exists ? name : turned)) return PixError::Cancelled;
 

@@ -2,6 +2,7 @@
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/dialogs/driver_dialog.h"
 #include "driver/tagdefs/dialogs/entry_prompts.h"
+#include "driver/tagdefs/named_entries.h"
 #include "sdklib/controls/window_helpers.h"
 #include "sdklib/localisation.h"
 
@@ -37,7 +38,7 @@ std::string FindNamesake(Driver& driver, const std::string& name) {
 
 int Accept(Driver& driver, HWND dialog) {
     const std::string name = TidyEntryName(WindowText(GetDlgItem(dialog, NameField)));
-    if (!IsValidEntryName(name)) return RefuseName(driver, Caption);
+    if (!NamedEntries::IsName(name)) return RefuseName(driver, Caption);
     const std::string old = FindNamesake(driver, name);
     const std::string question =
         TranslateFormat(&driver, "The '%s' setting already exists.\n\nDo you want to overwrite it?", name.c_str());

@@ -60,30 +60,52 @@ protected:
 };
 
 // From whatever the settings are by then
-TEST_F(SettingsFileTest, BringsEverySettingBackInEveryWindow) {
+class SettingsFileStart : public SettingsFileTest, public testing::WithParamInterface<const char*> {};
+
+TEST_P(SettingsFileStart, BringsEverySettingBackInEveryWindow) {
     struct State {
         Lines file, values;
     };
-    std::vector<State> states(8);
-    std::minstd_rand random;
-    for (State& state : states) {
-        for (const TagRegistryEntry& entry : d.m_Tags) {
-            const bool isReset = entry.tag == &d.WindowCountFront || entry.tag == &d.WindowCountBack; // by each restore
-            if (entry.tag->IsSaveable() && !isReset) entry.tag->ForEachVersion([&] { Change(*entry.tag, random); });
-        }
+    std::vector<State> states;
+    const auto save = [&] {
+        State& state = states.emplace_back();
         Save(d, state.file);
         state.values = Values(d);
+    };
+    const std::string_view start = GetParam();
+    if (start == "TwainHost") host.BecomeTwainHost();
+    host.Set("WindowCountFront", 2); // the driver keeps in mind that this host does so
+    host.Set("DetectJobSep", 2);
+    if (start == "Preference") {
+        d.ScanAhead = 1;
+        ASSERT_EQ(d.UserPreference.SavePreference("Mine"), 0);
+        d.UserPreference = "Mine";
+        EXPECT_EQ(d.UserPreference.GetAscii(), "Mine");
+    } else if (start.find('=') != start.npos) {
+        host.SetNumbers(GetParam());
     }
-    for (const State& state : states) {
+    save();
+    std::minstd_rand random;
+    for (int i = 0; i < 8; ++i) {
+        for (const TagRegistryEntry& entry : d.m_Tags)
+            if (entry.tag->IsSaveable()) entry.tag->ForEachVersion([&] { Change(*entry.tag, random); });
+        save();
+    }
+    for (State& state : states) {
         Restore(d, state.file);
+        // A TWAIN host has one scan mode. Where that is single pages, they are neither scanned ahead nor skipped.
+        if (start == "TwainHost" && state.values.at("TwainScanMode") == "1 ")
+            state.values["ScanAhead"] = state.values["TagBlankSkip"] = "0 ";
         ExpectValues(state.values);
     }
 }
 
+INSTANTIATE_TEST_SUITE_P(From, SettingsFileStart,
+                         testing::Values("Plain", "SamplesPerPixel=3, ScanType=4", "ScanOrientation=2", "TagAutoSize=1",
+                                         "TwainHost", "Preference"));
+
 TEST_F(SettingsFileTest, DoesNoHarmWhenItIsDamaged) {
     d.BarcodeEnable = 1;
-    d.EndorserString = "text"; // a file cannot tell an empty text from a missing one
-    d.BarLogFile = "text";
     Lines saved;
     Save(d, saved);
     const Lines before = Values(d);
@@ -147,12 +169,24 @@ TEST_F(SettingsFileTest, LosesNoLineWhenTheDiskBecomesFull) {
     d.XResolution = 600;
     const Lines before = Values(d);
     ASSERT_EQ(host.Send(Message::SaveFile), 0);
-    platform::FailFileCalls(platform::FileCall::Write, ERROR_DISK_FULL, 5);
+    platform::FailFileCalls(platform::FileCall::Write, ERROR_DISK_FULL);
     EXPECT_EQ(host.Send(Message::SaveFile), PixError::CannotWrite);
     d.XResolution = 100;
     EXPECT_EQ(host.Send(Message::SaveFile), PixError::CannotWrite);
     EXPECT_EQ(host.Send(Message::RestoreFile), 0);
     ExpectValues(before);
+}
+
+// In code page 932 a character's second byte may look like the backslash that parts the registry's keys.
+TEST_F(SettingsFileTest, TakesEveryNameThatTheDialogTakes) {
+    platform::SetCodePage(932);
+    const std::string name = "\x83\x5C\x83\x5C";
+    EXPECT_EQ(d.UserPreference.SavePreference(name), 0);
+    EXPECT_EQ(d.UserPreference.GetChoice().GetAscii(1), name);
+    d.UserPreference = name;
+    EXPECT_EQ(d.UserPreference.GetAscii(), name);
+    EXPECT_TRUE(platform::Boxes().empty());
+    EXPECT_EQ(d.UserPreference.SavePreference("a\\b"), ERROR_INVALID_NAME);
 }
 
 TEST_F(SettingsFileTest, KeepsTextsReadable) {

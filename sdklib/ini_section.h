@@ -1,0 +1,10 @@
+// Several values of an ini file in one step: the file has all of them, or is as it was
+#pragma once
+#include <string>
+#include <utility>
+#include <vector>
+
+using IniValues = std::vector<std::pair<std::string, std::string>>; // keys and their texts
+
+// What else stands in the section stays. False: nothing was written.
+bool WriteIniValues(const std::string& section, const IniValues& values, const char* file);

@@ -1,0 +1,166 @@
+// Whatever is kept for the user stays whole when a step on the disk fails, and whoever wanted to store hears of it.
+#include "driver/tagdefs/named_entries.h"
+#include "driver/tagdefs/page_size_store.h"
+#include "tests/driver/settings_fixture.h"
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <unistd.h>
+
+namespace {
+namespace fs = std::filesystem;
+using platform::FileCall;
+
+// The machine's disk. When it is put back, everything is read anew, as by a program that has just been started.
+class Disk {
+public:
+    ~Disk() { fs::remove_all(m_Kept); }
+    void Keep() const {
+        fs::remove_all(m_Kept);
+        fs::copy(platform::Root(), m_Kept, fs::copy_options::recursive);
+    }
+    void PutBack() const {
+        platform::ResetRoot();
+        fs::copy(m_Kept, platform::Root(), fs::copy_options::recursive | fs::copy_options::overwrite_existing);
+    }
+    void Restart() const {
+        Keep();
+        PutBack();
+    }
+
+private:
+    const fs::path m_Kept = fs::temp_directory_path() / ("kept-disk-" + std::to_string(getpid()));
+};
+
+std::string FileText(const char* path) {
+    std::ifstream file(platform::HostPath(path), std::ios::binary);
+    return std::string(std::istreambuf_iterator<char>(file), {});
+}
+std::string PreferenceText(Driver& d) {
+    CRegistryKey key;
+    DWORD values = 0;
+    if (NamedEntries(MakerKey + d.GetScannerKeyName() + "\\UserPreference").Open(key, "Mine")) return "none";
+    RegQueryInfoKeyA(key.Get(), nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, &values, nullptr, nullptr,
+                     nullptr, nullptr);
+    const int marks = key.GetDword("Draft.Whole", 0) != 0; // a draft that stands in for the entry
+    return std::to_string(values - marks) + " " + key.GetString("XResolution(1)") + " " + key.GetString("BarLogFile");
+}
+
+struct Storing {
+    const char* name;
+    int (*store)(LinkedDriver& host, Driver& d, int value); // 0, or what the user is told
+    std::string (*read)(Driver& d);
+};
+const Storing Storings[] = {
+    {"setscan.ini",
+     [](LinkedDriver& host, Driver& d, int value) {
+         return host.Send(Message::SetText, "DefaultPageSize", d.DefaultPageSize.GetChoice().GetAscii(value).c_str());
+     },
+     [](Driver&) { return FileText("C:\\Windows\\setscan.ini"); }},
+    {"a settings file",
+     [](LinkedDriver& host, Driver& d, int value) {
+         d.XResolution = 100 * value;
+         d.BarLogFile = std::to_string(value);
+         return host.Send(Message::SaveFile, 0, "C:\\mine.ini");
+     },
+     [](Driver&) { return FileText("C:\\mine.ini"); }},
+    {"a preference",
+     [](LinkedDriver&, Driver& d, int value) {
+         d.XResolution = 100 * value;
+         d.BarLogFile = std::to_string(value);
+         return d.UserPreference.SavePreference("Mine");
+     },
+     PreferenceText},
+    {"a page size",
+     [](LinkedDriver&, Driver& d, int value) {
+         const auto size = static_cast<unsigned>(value);
+         return PageSizeStore(d.GetScannerKeyName()).Save({.name = "Mine", .width = size, .length = size, .index = 0});
+     },
+     [](Driver& d) {
+         std::ostringstream text;
+         for (const StoredPageSize& size : PageSizeStore(d.GetScannerKeyName()).Read())
+             text << size.name << size.width << "x" << size.length << " ";
+         return text.str();
+     }},
+    {"the imprinter's counters",
+     [](LinkedDriver&, Driver& d, int value) {
+         d.EndorserEnable = 1;
+         d.EndorserString = "<C2C3>";
+         return d.SetEndorserCounters(value, value);
+     },
+     [](Driver& d) {
+         CRegistryKey key;
+         NamedEntries(MakerKey + d.GetScannerKeyName()).Open(key, "Endorser");
+         return std::to_string(key.GetDword("Counter1", 0)) + " " + std::to_string(key.GetDword("Counter2", 0));
+     }},
+};
+
+class FailingDisk : public SettingsTest {
+protected:
+    const Disk disk;
+};
+
+TEST_F(FailingDisk, LeavesWhatWasStoredOrTheNewOne) {
+    WritePrivateProfileStringA("Other", "Key", "kept", "C:\\mine.ini");
+    for (const Storing& storing : Storings) {
+        ASSERT_EQ(storing.store(host, d, 2), 0) << storing.name;
+        disk.Restart();
+        const std::string newOne = storing.read(d);
+        ASSERT_EQ(storing.store(host, d, 1), 0) << storing.name;
+        disk.Restart();
+        const std::string old = storing.read(d);
+        ASSERT_NE(old, newOne) << storing.name;
+        for (const bool lasts : {false, true}) {
+            bool isAhead = false; // the failing step was not reached
+            for (int spared = 0; !isAhead; spared += spared < 8 ? 1 : spared) {
+                disk.PutBack();
+                if (lasts)
+                    platform::FailFileCalls(FileCall::Step, ERROR_ACCESS_DENIED, spared);
+                else
+                    platform::FailNextFileCall(FileCall::Step, ERROR_ACCESS_DENIED, spared);
+                const int answer = storing.store(host, d, 2);
+                isAhead = platform::IsFaultAhead(FileCall::Step);
+                platform::FailNextFileCall(FileCall::Step, 0);
+                disk.Restart();
+                const std::string stored = storing.read(d);
+                EXPECT_TRUE(stored == newOne || (stored == old && answer != 0))
+                    << storing.name << ", answer " << answer << " after " << spared << (lasts ? " and on" : "") << ": "
+                    << stored.substr(0, 500);
+                EXPECT_EQ(storing.store(host, d, 1), 0) << "the disk works again";
+                EXPECT_EQ(storing.read(d), old) << storing.name;
+                if (HasFailure()) return;
+            }
+        }
+    }
+}
+
+// A driver is made and started while its host has too many files open.
+TEST_F(FailingDisk, CostsNothingWhenADriverStarts) {
+    ASSERT_EQ(d.UserPreference.SavePreference("Mine"), 0);
+    const std::string settings = FileText("C:\\Windows\\setscan.ini"), preference = PreferenceText(d);
+    host.End();
+    disk.Keep();
+    for (const bool lasts : {false, true})
+        for (int spared = 0; spared < 20; spared += 1 + spared / 2) {
+            SCOPED_TRACE(spared);
+            disk.PutBack();
+            if (lasts)
+                platform::FailFileCalls(FileCall::Step, ERROR_ACCESS_DENIED, spared);
+            else
+                platform::FailNextFileCall(FileCall::Step, ERROR_ACCESS_DENIED, spared);
+            try {
+                LinkedDriver other;
+                other.Send(Message::StartDriver);
+                platform::FailNextFileCall(FileCall::Step, 0); // the host has closed some by now
+            } catch (const host::DriverError&) {
+                platform::FailNextFileCall(FileCall::Step, 0);
+            }
+            disk.Restart();
+            EXPECT_EQ(FileText("C:\\Windows\\setscan.ini"), settings);
+            LinkedDriver next;
+            EXPECT_EQ(next.Send(Message::StartDriver), 0);
+            EXPECT_EQ(PreferenceText(static_cast<Driver&>(next.Inside())), preference);
+        }
+}
+
+} // namespace
