@@ -84,7 +84,6 @@ MsgPtr SDKDriverBaseC::ReadAppQueue(bool passOn) {
         MsgPtr message = m_pHeldMsg ? std::move(m_pHeldMsg) : WaitForMessage();
         if (!message) continue;
         if (!IsTagMessage(*message)) return message;
-        if (!passOn) SDKDebugPrint(AppLog, "ESTACK got %s; setting\n", GetMsgTypeName(message->GetMsgType()));
         ApplyTagMessage(std::move(message), passOn);
     }
     if (m_pqAppQueue->IsClosed()) ThrowError(PixError::Cancelled);
@@ -131,8 +130,7 @@ int SDKDriverBaseC::PutData(Bytes buffer) {
     if (buffer.empty()) return 0;
 
     size_t written = 0;
-    for (const unsigned page = m_ScanState.CountSteps();
-         written < buffer.size() && m_ScanState.CountSteps() == page;) {
+    for (const unsigned page = m_ScanState.CountSteps(); written < buffer.size() && m_ScanState.CountSteps() == page;) {
         const bool wasHeld = m_pHeldMsg != nullptr;
         MsgPtr message = ReadAppQueue();
         if (!message) break;
@@ -181,7 +179,8 @@ int SDKDriverBaseC::ScanAheadClear() {
 void SDKDriverBaseC::ScanAheadClearInternal() {
     SDKDebugPrint(AppLog, "Called ScanAheadClearInternal");
     m_dwPagesDiscarded = 0;
-    if (m_ScanState != ScanIdle) {
+    const bool isOpen = m_ScanState != ScanIdle;
+    if (isOpen) {
         SetScanCancel();
         MsgPtr message = std::move(m_pHeldMsg); // may be the last one
         while (!message || !EndsScan(*message)) {
@@ -198,10 +197,10 @@ void SDKDriverBaseC::ScanAheadClearInternal() {
                 break; // nothing more comes, or Join ends it
             }
         }
-        ResetWindowSelection();
         m_ScanState = ScanIdle;
     }
     Join();
+    if (isOpen) ResetWindowSelection(); // last: it may fail
 }
 
 void SDKDriverBaseC::ResetWindowSelection() {

@@ -73,6 +73,8 @@ struct ScanSession {
         const unsigned owner = m_dwScanThreadId;
         return owner != 0 ? owner == GetCurrentThreadId() : !m_bScanning;
     }
+    // The host's thread runs a step of a scan itself. Messages can still come, from a window that waits for a person.
+    bool IsHostInStep() const { return m_dwScanThreadId != 0 && !m_hScanThread; }
     static bool IsSessionThread(); // this thread is the scan thread or a filter thread
 
     ScanSession() = default;
