@@ -5,9 +5,12 @@
 #include <filesystem>
 #include <gtest/gtest.h>
 
+static std::string ModuleFile() {
+    return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "TQ7730X.pxn";
+}
+
 TEST(Module, CanBeUnloadedAndLoadedAgain) {
-    const std::string file =
-        std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "TQ7730X.pxn";
+    const std::string file = ModuleFile();
     platform::Reset();
     for (const char* logMode : {"0", "1", "2"}) { // the sanitizer tells of memory that a log leaves behind
         WritePrivateProfileStringA("TQ7730X", "WriteLog", logMode, "setscan.ini");
@@ -17,4 +20,16 @@ TEST(Module, CanBeUnloadedAndLoadedAgain) {
     char folder[MAX_PATH];
     GetTempPathA(sizeof folder, folder);
     EXPECT_TRUE(DeleteFileA((std::string(folder) + "Bexa_Driver.LOG").c_str())); // nobody keeps it open
+}
+
+// Its own objects are gone by then: they are younger.
+TEST(Module, OutlivedByADriverInAGlobalObjectAnswersWithACode) {
+    static std::unique_ptr<host::Driver> driver;
+    const auto scanAndExit = [] {
+        platform::Reset();
+        driver = std::make_unique<host::Driver>(ModuleFile());
+        driver->Start();
+        std::exit(0);
+    };
+    EXPECT_EXIT(scanAndExit(), testing::ExitedWithCode(0), "");
 }
