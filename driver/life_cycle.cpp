@@ -184,7 +184,7 @@ void SDK_DRIVERC::PrepareDriver() {
     m_NoPageTimer.SetDuration(static_cast<unsigned>(noPageTime));
     const int panelWait = ReadSetscanNumber(*this, "ManualFeedPaneWaitTimer", 10000);
     WriteDriverLogF("m_ManualFeedPanelWait.TimerSet(%d)", panelWait);
-    m_ManualFeedPanelWait.SetLimit(static_cast<unsigned>(panelWait));
+    m_ManualFeedPanelWait.SetDuration(static_cast<unsigned>(panelWait));
     const int quality = ReadSetscanNumber(*this, "JPEG_CompressionArgument", 0);
     m_lJpegQuality = quality ? quality : DefaultJpegQuality;
     JpegCompressionFactor = m_lJpegQuality;

@@ -128,9 +128,12 @@ public:
     virtual void SetScanStop();
     int ScanAheadClear();          // PixDrv::ScanAheadClear: windows that the drain before dropped
     void ScanAheadClearInternal(); // cancels, empties, joins; state is ScanIdle
-    MsgPtr ReadAppQueue();         // waits; drains the scan when the host's callback aborts it
-    void ResetWindowSelection();   // Window = 0
-    void ResetScanArea();          // defaults of the four inch tags
+    // The next message that is no setting; null when the host has gone on by itself. Settings are taken over, and told
+    // to the next module. Drains the scan when the host's callback aborts the wait.
+    MsgPtr ReadAppQueue(bool passOn = true);
+    MsgPtr WaitForMessage();
+    void ResetWindowSelection(); // Window = 0
+    void ResetScanArea();        // defaults of the four inch tags
 
     // sdklib/chain/image_processing.cpp
     std::string GetFilterChain(); // empty: no chain

@@ -9,6 +9,7 @@
 #include "sdklib/dispatch/pix_messages.h"
 #include "sdklib/driver_base.h"
 #include "sdklib/localisation.h"
+#include <atomic>
 #include <map>
 
 namespace {
@@ -20,22 +21,41 @@ void Release(InstanceRecord* record) {
     GlobalFree(memory);
 }
 
+int Forward(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
+    try {
+        return record->driver->HandleMessage(record, message, parameter1, parameter2);
+    } catch (...) {
+        return record->driver->PackError(CaughtError());
+    }
+}
+
+void EndDriver(InstanceRecord* record) {
+    Forward(record, PixDrv::EndDriver, 0, 0);
+    record->driver->Join(); // the end may have failed, and the threads use what the derived classes own
+}
+
 // The host may end a driver from the message loop of one of its dialogs. It is deleted when the last call has left it.
 struct Instance {
     explicit Instance(InstanceRecord* own) : record(own) {}
     Instance(const Instance&) = delete;
     ~Instance() {
         if (!ended) return; // the process ends with it
+        if (endsInStep) EndDriver(record);
         delete record->driver;
         Release(record);
     }
     InstanceRecord* const record;
     bool ended = false;
+    bool endsInStep = false; // which still needs all that the end would take
 };
+
+// A host may keep its driver in a global object, which ends after this module's own: then there is no driver any more.
+constinit std::atomic<bool> g_IsModuleOver = false;
 
 // The host names an instance by the address of its record; an old or wrong one must do no harm.
 class Instances {
 public:
+    ~Instances() { g_IsModuleOver = true; }
     void Add(InstanceRecord* record) {
         const CCritSecLock lock(m_Lock);
         m_Records.emplace(record, std::make_shared<Instance>(record));
@@ -74,12 +94,9 @@ int OutOfMemoryHandler(size_t size) {
     return 0;
 }
 
-int Forward(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
-    try {
-        return record->driver->HandleMessage(record, message, parameter1, parameter2);
-    } catch (...) {
-        return record->driver->PackError(CaughtError());
-    }
+// What moves paper or pages. Within a step that the host's thread runs there is no other.
+bool NeedsScanner(int message) {
+    return message >= PixDrv::NewStack || message == PixDrv::ConfigureDialog || message == PixDrv::SwapWindows;
 }
 
 int CreateInstance(int message, intptr_t parameter1, intptr_t parameter2) {
@@ -108,26 +125,34 @@ int CreateInstance(int message, intptr_t parameter1, intptr_t parameter2) {
     return Forward(record, message, parameter1, parameter2);
 }
 
-int EndInstance(InstanceRecord* record, intptr_t parameter1, intptr_t parameter2) {
+int EndInstance(InstanceRecord* record) {
     const auto instance = AllInstances().Find(record);
     if (!instance) return 0;
     SDKDebugPrint(GeneralLog, "beginning of edriver, count = %d", GlobalFlags(record->memory) & 0xFF);
-    Forward(record, PixDrv::EndDriver, parameter1, parameter2);
-    record->driver->Join(); // the end may have failed, and the threads use what the derived classes own
+    instance->endsInStep = record->driver->IsHostInStep();
+    if (instance->endsInStep)
+        record->driver->SetScanCancel();
+    else
+        EndDriver(record);
     AllInstances().End(*instance);
     return 0;
 }
 } // namespace
 
 extern "C" int PixMain(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
+    if (g_IsModuleOver) return PixError::NotStarted;
     message &= 0xFFFF;
     if (message == PixDrv::NewDriver) return CreateInstance(message, parameter1, parameter2);
-    if (message == PixDrv::EndDriver) return EndInstance(record, parameter1, parameter2);
+    if (message == PixDrv::EndDriver) return EndInstance(record);
     const auto held = HoldInstance(record);
-    return held ? Forward(record, message, parameter1, parameter2) : 0;
+    if (!held) return 0;
+    if (record->driver->IsHostInStep() && NeedsScanner(message)) return record->driver->PackError(PixError::DriverBusy);
+    return Forward(record, message, parameter1, parameter2);
 }
 
-std::shared_ptr<void> HoldInstance(InstanceRecord* record) { return AllInstances().Find(record); }
+std::shared_ptr<void> HoldInstance(InstanceRecord* record) {
+    return g_IsModuleOver ? nullptr : AllInstances().Find(record);
+}
 
 int FormatPixError(SDKDriverBaseC* driver, int code, std::string& text) {
     if (code >= 0) return 0;

@@ -32,7 +32,7 @@ struct HostCall : HostParameters {
 template <class Step> void IgnoringErrors(Step step) {
     try {
         step();
-    } catch (int) {
+    } catch (...) {
     }
 }
 
@@ -100,8 +100,7 @@ Then TurnGammaOff(HostCall& call) {
     return Then::Finished;
 }
 
-Then DropPagesAhead(HostCall& call) {
-    Driver& driver = call.driver;
+void TellPanelOfDrop(Driver& driver) {
     if (driver.m_pKorPanel) {
         WriteDriverLog("m_pKorPanel->SetBatchSep");
         driver.m_pKorPanel->SetBatchSep(0);
@@ -114,6 +113,10 @@ Then DropPagesAhead(HostCall& call) {
             SendMessageA(inFront, WM_CLOSE, 0, 0);
         LeaveNewStack(driver);
     }
+}
+
+Then DropPagesAhead(HostCall& call) {
+    IgnoringErrors([&] { TellPanelOfDrop(call.driver); }); // the scan must end before its pages are erased
     return Then::Framework;
 }
 
@@ -407,6 +410,7 @@ void AfterPaperQuestion(HostCall& call, int code) {
 
 void EjectSheetsAhead(HostCall& call, int) { // no thread of the scan is left that could be at work on them
     Driver& driver = call.driver;
+    driver.m_bScanStopRequest = false; // it was for the pages that are gone
     // A separator has set the mode for its own sheet, whose scan would have put the host's back.
     if (driver.m_bReSamplingNotErase) driver.DetectJobSep = driver.m_lSavedDetectJobSep;
     SheetIsGone(driver);

@@ -216,6 +216,6 @@ void SDK_DRIVERC::PreScanFunction(int procCode) {
     EndSinglePrescan(*this);
     AllReset(bPreScanDoneYes, 0);
     m_bPrescannedFront = m_bKor_Front;
-    m_ManualFeedPanelWait.Start(DocumentPlace, procCode);
+    m_ManualFeedPanelWait.SetTime();
     WriteDriverLog("PreScanFunction End");
 }

@@ -112,7 +112,7 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     WriteDriverLog("m_NoPageTimer.ClearTimer()");
     m_NoPageTimer.Stop();
     WriteDriverLog("m_ManualFeedPanelWait.ClearTimer()");
-    m_ManualFeedPanelWait.ClearTimer();
+    m_ManualFeedPanelWait.Stop();
     SDKDriverBaseC::ScanBatchFinish(flags);
     WriteDriverLogF("ScanBatchFinish End Time = %d", int(GetTickCount()));
     LogWindowGeometry("ScanBatchFinish END");

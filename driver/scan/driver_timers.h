@@ -4,7 +4,7 @@
 #include "platform/windows.h"
 
 struct DriverTimers {
-    CTimeoutTimer m_NoPageTimer; // the scan thread's
-    CPanelWaitTimer m_ManualFeedPanelWait;
-    UINT m_nDriverTimer = 0; // the host's thread's
+    CTimeoutTimer m_NoPageTimer;         // runs behind a stop: an empty feeder is not waited for
+    CTimeoutTimer m_ManualFeedPanelWait; // runs behind a prescan: feeding is left to the panel
+    UINT m_nDriverTimer = 0;             // the host's thread's
 };

@@ -6,7 +6,7 @@
 #include <cstdlib>
 
 void SDK_DRIVERC::ScanReadDataFirst(MsgPtr&, int) {
-    m_ManualFeedPanelWait.ClearTimer();
+    m_ManualFeedPanelWait.Stop();
     PatchCodeBatchPartitionProc();
 }
 

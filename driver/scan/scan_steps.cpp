@@ -64,6 +64,7 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
     DataEraseIfChanged();
     bool isLoaded = false;
     try {
+        if (EraseLostPages()) CheckSheetLost();
         TestUnitReady();
         LoadEndorserCounters();
         ExchangePanelValue(0);

@@ -62,7 +62,7 @@ private:
 MsgPtr FilterStage::TakeAll() {
     for (Awaits state = Awaits::Window;;) {
         SDKDebugPrint(FilterLog, "%s", StateLogs[static_cast<int>(state)]);
-        MsgPtr message = m_Input.GetBuffer(SDKQueueC::Forever, nullptr, FilterLog);
+        MsgPtr message = m_Input.GetBuffer();
         const Rule rule = Rules[static_cast<int>(state)][message->GetMsgType()];
         if (rule.act == Rule::Refuse) {
             SDKDebugPrint(FilterLog, "unexpected message; throwing PIX_ERR_SOFTWARE\n");

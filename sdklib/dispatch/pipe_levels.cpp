@@ -30,10 +30,11 @@ ModuleRecord SDKDriverBaseC::GetNext() const {
 // The level rises only with a next module, which fills in its record for it.
 int SDKDriverBaseC::NewLevel(InstanceRecord& record, int message, intptr_t parameter1, ModuleRecord& out) {
     if (m_nLevel == Zone) ThrowError(PixError::Software);
+    const int inner = m_nLevel + 1; // whoever is called from here may open and close levels itself
     out = record.module;
     int result = out.entry ? out.entry(out.instance, message + ToStart, 0, 0) : 0;
     if (result < 0 || !m_aNextModule[m_nLevel].instance) return result;
-    const int inner = m_nLevel + 1; // the next module may open and close levels itself
+    if (m_nLevel >= inner) ThrowError(PixError::Software);
     result = SendNext(message, parameter1, reinterpret_cast<intptr_t>(&m_aNextModule[inner]));
     if (result >= 0) m_nLevel = inner;
     return result;
@@ -43,15 +44,9 @@ int SDKDriverBaseC::NewLevel(InstanceRecord& record, int message, intptr_t param
 static void FinishStack(SDKDriverBaseC& driver) {
     SDKDebugPrint(AppLog, "ESTACK called\n");
     while (driver.m_ScanState != ScanSession::ScanIdle) {
-        MsgPtr message = driver.ReadAppQueue();
+        const MsgPtr message = driver.ReadAppQueue(false);
+        if (!message) return;
         switch (message->GetMsgType()) {
-        case SDK_MSG_TAG_LONG:
-        case SDK_MSG_TAG_ASCII:
-        case SDK_MSG_TAG_RAT:
-            SDKDebugPrint(AppLog, "ESTACK got %s; setting\n",
-                          message->GetMsgType() == SDK_MSG_TAG_LONG ? "SDK_MSG_TAG_LONG" : "SDK_MSG_TAG_RAT");
-            driver.ApplyTagMessage(std::move(message), false);
-            break;
         case SDK_MSG_ERROR: {
             const int code = static_cast<const SDKMsgErrorC&>(*message).m_nCode;
             SDKDebugPrint(AppLog, "ESTACK got error %d; throwing\n", code);
@@ -78,11 +73,12 @@ int SDKDriverBaseC::EndLevel(InstanceRecord&, int message, intptr_t parameter1, 
         SDKDebugPrint(AppLog, "End Stack/Page/Zone called prematurely; cancelling scan\n");
         ScanAheadClearInternal();
     }
-    if (m_aNextModule[m_nLevel].instance) {
-        SendNext(message, parameter1, parameter2);
-        if (m_nLevel > 0) m_aNextModule[m_nLevel].instance = nullptr;
+    const int level = m_nLevel; // the next module may close it itself
+    if (m_aNextModule[level].instance) SendNext(message, parameter1, parameter2);
+    if (level > 0) {
+        m_aNextModule[level].instance = nullptr;
+        m_nLevel = std::min(m_nLevel, level - 1);
     }
-    if (m_nLevel > 0) --m_nLevel;
     if (message == PixDrv::EndStack) FinishStack(*this);
     return 0;
 }

@@ -18,9 +18,7 @@ namespace {
 // What comes among the data of a window, or ends it
 void TakeMessage(SDKDriverBaseC& driver, MsgPtr message, bool wasHeld) {
     const int type = message->GetMsgType();
-    if (IsTagMessage(*message)) {
-        driver.ApplyTagMessage(std::move(message), true);
-    } else if (type == SDK_MSG_WINDOW_DONE) {
+    if (type == SDK_MSG_WINDOW_DONE) {
         SDKDebugPrint(AppLog, "PutData got SDK_MSG_WINDOW_DONE");
         driver.m_ScanState = ScanSession::ScanStart;
         driver.m_qScan.FinishedWindow();
@@ -59,11 +57,17 @@ void LogDropped(const SDKMsgC& message) {
 }
 } // namespace
 
-MsgPtr SDKDriverBaseC::ReadAppQueue() {
-    if (m_pHeldMsg) return std::move(m_pHeldMsg);
+// Null: the host has been called, and there may be news.
+MsgPtr SDKDriverBaseC::WaitForMessage() {
+    const unsigned step = m_ScanState.CountSteps();
+    const auto callHost = [&] { // which may set another callback, or none
+        const int answer = m_lpfnYield ? m_lpfnYield() : 0;
+        return answer < 0 ? answer : int(m_pHeldMsg || m_ScanState.CountSteps() != step);
+    };
     try {
-        MsgPtr message = m_pqAppQueue->GetBuffer(SDKQueueC::Forever, m_lpfnYield, AppLog);
-        LogMessage(AppLog, "AppQueue", *message);
+        const SDKQueueC::Yield yield = m_lpfnYield ? SDKQueueC::Yield(std::ref(callHost)) : nullptr;
+        MsgPtr message = m_pqAppQueue->GetBuffer(SDKQueueC::Forever, yield, AppLog);
+        if (message) LogMessage(AppLog, "AppQueue", *message);
         return message;
     } catch (...) {
         if (m_ScanState == ScanData) ScanPageToAppFinish(0);
@@ -72,18 +76,29 @@ MsgPtr SDKDriverBaseC::ReadAppQueue() {
     }
 }
 
+// The host is called while its thread waits, and while the next module is told of a setting. If it goes on meanwhile,
+// with messages of its own, nothing is left here for the one that waited.
+MsgPtr SDKDriverBaseC::ReadAppQueue(bool passOn) {
+    const unsigned step = m_ScanState.CountSteps();
+    while (m_ScanState.CountSteps() == step) {
+        MsgPtr message = m_pHeldMsg ? std::move(m_pHeldMsg) : WaitForMessage();
+        if (!message) continue;
+        if (!IsTagMessage(*message)) return message;
+        ApplyTagMessage(std::move(message), passOn);
+    }
+    if (m_pqAppQueue->IsClosed()) ThrowError(PixError::Cancelled);
+    return nullptr;
+}
+
 void SDKDriverBaseC::Forward() {
     SDKDebugPrint(AppLog, "Foward\n");
     if (m_ScanState != ScanTags) {
-        SDKDebugPrint(AppLog, "BAD: Forward got called when ScanState (%d) != ScanTags", m_ScanState.load());
+        SDKDebugPrint(AppLog, "BAD: Forward got called when ScanState (%d) != ScanTags", ScanState(m_ScanState));
         ThrowError(PixError::Software);
     }
-    for (;;) {
-        MsgPtr message = ReadAppQueue();
+    while (MsgPtr message = ReadAppQueue()) {
         const int type = message->GetMsgType();
-        if (IsTagMessage(*message)) {
-            ApplyTagMessage(std::move(message), true);
-        } else if (type == SDK_MSG_WINDOW_DONE) {
+        if (type == SDK_MSG_WINDOW_DONE) {
             SDKDebugPrint(AppLog, "Forward got SDK_MSG_WINDOW_DONE");
             m_ScanState = ScanStart;
             m_qScan.FinishedWindow();
@@ -115,9 +130,10 @@ int SDKDriverBaseC::PutData(Bytes buffer) {
     if (buffer.empty()) return 0;
 
     size_t written = 0;
-    while (written < buffer.size() && m_ScanState == ScanData) {
+    for (const unsigned page = m_ScanState.CountSteps(); written < buffer.size() && m_ScanState.CountSteps() == page;) {
         const bool wasHeld = m_pHeldMsg != nullptr;
         MsgPtr message = ReadAppQueue();
+        if (!message) break;
         if (message->GetMsgType() != SDK_MSG_DATA) {
             TakeMessage(*this, std::move(message), wasHeld);
             continue;
@@ -149,7 +165,7 @@ void SDKDriverBaseC::SetScanCancel() {
     m_bScanCancel = true;
 }
 void SDKDriverBaseC::SetScanStop() {
-    SDKDebugPrint(AppLog, "SetScanStop called with current state == %d", m_ScanState.load());
+    SDKDebugPrint(AppLog, "SetScanStop called with current state == %d", ScanState(m_ScanState));
     m_bScanStop = true;
 }
 
@@ -163,7 +179,8 @@ int SDKDriverBaseC::ScanAheadClear() {
 void SDKDriverBaseC::ScanAheadClearInternal() {
     SDKDebugPrint(AppLog, "Called ScanAheadClearInternal");
     m_dwPagesDiscarded = 0;
-    if (m_ScanState != ScanIdle) {
+    const bool isOpen = m_ScanState != ScanIdle;
+    if (isOpen) {
         SetScanCancel();
         MsgPtr message = std::move(m_pHeldMsg); // may be the last one
         while (!message || !EndsScan(*message)) {
@@ -180,10 +197,10 @@ void SDKDriverBaseC::ScanAheadClearInternal() {
                 break; // nothing more comes, or Join ends it
             }
         }
-        ResetWindowSelection();
         m_ScanState = ScanIdle;
     }
     Join();
+    if (isOpen) ResetWindowSelection(); // last: it may fail
 }
 
 void SDKDriverBaseC::ResetWindowSelection() {

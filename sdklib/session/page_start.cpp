@@ -41,13 +41,15 @@ bool AskScanner(SDKDriverBaseC& driver) {
         SDKDebugPrint(AppLog, "PageLoaded caught PIX_ERR_NOPAGE error\n");
         failure = 0;
     }
-    while (MsgPtr message = driver.m_qScan.GetBuffer(SDKQueueC::AtOnce, driver.m_lpfnYield, AppLog)) {
+    std::vector<MsgPtr> found; // first: a next module that is told of it may start a scan, which uses the queue
+    while (MsgPtr message = driver.m_qScan.GetBuffer(SDKQueueC::AtOnce, {}, AppLog)) {
         if (!IsTagMessage(*message)) {
             SDKDebugPrint(AppLog, "BAD: PageLoaded got unknown message %d", message->GetMsgType());
             ThrowError(PixError::Software);
         }
-        driver.ApplyTagMessage(std::move(message), true);
+        found.push_back(std::move(message));
     }
+    for (MsgPtr& message : found) driver.ApplyTagMessage(std::move(message), true);
     if (failure) {
         SDKDebugPrint(AppLog, "PageLoaded caught error %d, throwing it\n", failure);
         ThrowError(failure);
@@ -130,11 +132,11 @@ int SDKDriverBaseC::PageLoaded(int question) {
 
 void SDKDriverBaseC::StartPage(bool start) {
     SDKDebugPrint(AppLog, "StartPage(bStart=%d):\n", start);
-    if (m_ScanState == ScanTags) {
-        SDKDebugPrint(AppLog, "StartPage returning because state == ScanTags already\n");
-        return;
-    }
     for (;;) {
+        if (m_ScanState == ScanTags) {
+            SDKDebugPrint(AppLog, "StartPage returning because state == ScanTags already\n");
+            return;
+        }
         // From here on `start` tells that the scan was running already: the host had asked for paper.
         if (m_ScanState == ScanIdle) LaunchScan(*this, std::exchange(start, false));
         if (m_ScanState != ScanStart) {
@@ -142,10 +144,7 @@ void SDKDriverBaseC::StartPage(bool start) {
             ThrowError(PixError::Software);
         }
         MsgPtr message = ReadAppQueue();
-        if (IsTagMessage(*message)) {
-            ApplyTagMessage(std::move(message), true);
-            continue;
-        }
+        if (!message) continue;
         const int type = message->GetMsgType();
         if (type == SDK_MSG_WINDOW_START) {
             SDKDebugPrint(AppLog, "StartPage got SDK_MSG_WINDOW_START; returning");

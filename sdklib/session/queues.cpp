@@ -35,21 +35,21 @@ void LogTaken(int category, const SDKQueueC* queue, const SDKMsgC& message) {
 
 void SDKQueueC::ThrowClosed() { ThrowError(PixError::Cancelled); }
 
-void SDKQueueC::CallHost(Yield yield, int logCategory) {
+bool SDKQueueC::EndsWait(const Yield& yield, int logCategory) {
     SDKDebugPrint(logCategory, "SDKQueueC(%p)::GetBuffer About to yield\n", this);
     const int answer = yield();
     SDKDebugPrint(logCategory, "SDKQueueC(%p)::GetBuffer Yield returned %d\n", this, answer);
-    if (answer >= 0) return;
+    if (answer >= 0) return answer > 0;
     SDKDebugPrint(logCategory, "SDKQueueC(%p)::GetBuffer got %d from lpfnYield; throwing\n", this, answer);
     ThrowError(answer);
 }
 
-MsgPtr SDKQueueC::GetBuffer(int timeout, Yield yield, int logCategory) {
+MsgPtr SDKQueueC::GetBuffer(int timeout, const Yield& yield, int logCategory) {
     using Clock = std::chrono::steady_clock;
     const Clock::time_point end = Clock::now() + milliseconds(timeout);
     const auto ready = [this] { return m_bClosed || !m_Messages.empty(); };
     for (;;) {
-        if (yield) CallHost(yield, logCategory);
+        if (yield && EndsWait(yield, logCategory)) return nullptr;
         std::unique_lock lock(m_Lock);
         if (!yield && timeout < 0)
             m_Arrived.wait(lock, ready);
@@ -119,7 +119,7 @@ bool SDKQueueC::IsClosed() {
     return m_bClosed;
 }
 
-MsgPtr SDKFlowQueueC::GetBuffer(int timeout, Yield yield, int logCategory) {
+MsgPtr SDKFlowQueueC::GetBuffer(int timeout, const Yield& yield, int logCategory) {
     MsgPtr message = SDKQueueC::GetBuffer(timeout, yield, logCategory);
     if (const unsigned size = message ? DataSize(*message) : 0) {
         const std::lock_guard lock(m_Lock);

@@ -3,19 +3,20 @@
 #include "sdklib/debug_log.h"
 #include "sdklib/session/messages.h"
 #include <condition_variable>
+#include <functional>
 #include <mutex>
 
 class SDKQueueC {
 public:
-    // The host's callback: before each wait and every 100 ms of it. A negative answer is thrown.
-    using Yield = int (*)();
+    // Called before each wait and every 100 ms of it. A negative answer is thrown, a positive one ends the wait.
+    using Yield = std::function<int()>;
     static constexpr int Forever = -1, AtOnce = 0;
 
     SDKQueueC() = default;
     SDKQueueC(const SDKQueueC&) = delete;
     virtual ~SDKQueueC() = default;
     // Null when nothing came in this time; PixError::Cancelled when the queue is closed and empty
-    virtual MsgPtr GetBuffer(int milliseconds = Forever, Yield yield = nullptr, int logCategory = FilterLog);
+    virtual MsgPtr GetBuffer(int milliseconds = Forever, const Yield& yield = {}, int logCategory = FilterLog);
     virtual void PutBuffer(MsgPtr message);
     virtual bool IsEmpty();
     virtual void Clear(); // drops all messages; a writer that waits for room goes on
@@ -38,13 +39,13 @@ protected:
 
 private:
     [[noreturn]] static void ThrowClosed();
-    void CallHost(Yield yield, int logCategory);
+    bool EndsWait(const Yield& yield, int logCategory);
 };
 
 // Holds the writer back while more data bytes than the limit wait for the reader.
 class SDKFlowQueueC : public SDKQueueC {
 public:
-    MsgPtr GetBuffer(int milliseconds = Forever, Yield yield = nullptr, int logCategory = FilterLog) override;
+    MsgPtr GetBuffer(int milliseconds = Forever, const Yield& yield = {}, int logCategory = FilterLog) override;
     void PutBuffer(MsgPtr message) override;
     void SetMaxBytes(unsigned limit); // 0 at first: one data message at a time
     bool IsFull();                    // the writer waits

@@ -38,14 +38,14 @@ void ScanPagesThread(SDKDriverBaseC& driver) {
         SDKDebugPrint(ScanLog, "ScanPagesThread finishing with Error %d\n", code);
         isEndTold = code == 0;
     }
-    driver.m_bScanning = false; // first: a host that has read the last message may change settings at once
+    driver.m_dwScanThreadId = 0;
+    driver.m_bScanning = false; // a host that has read the last message may change settings at once
     if (!isEndTold) PutLast(driver.m_qScan, code);
     if (driver.m_hComReleasedEvent) {
         SDKDebugPrint(ScanLog, "Scan Thread waiting for IP thread to uninitialize COM");
         WaitForSingleObject(driver.m_hComReleasedEvent, INFINITE);
         SDKDebugPrint(ScanLog, "Scan Thread done waiting for IP thread to uninitilize COM");
     }
-    driver.m_dwScanThreadId = 0;
     driver.FreeTagScanCopies();
     SDKDebugPrint(ScanLog, "ScanPagesThread now really returning.\n");
 }

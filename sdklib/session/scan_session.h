@@ -8,8 +8,21 @@ class SDKDriverBaseC;
 
 struct ScanSession {
     enum ScanState { ScanIdle, ScanStart, ScanTags, ScanData };
-    // The host's thread alone changes it; a stop on the scan thread logs it.
-    std::atomic<ScanState> m_ScanState = ScanIdle;
+    // Where the host stands. Its thread alone changes this; a stop on the scan thread logs it.
+    class HostsPlace {
+    public:
+        operator ScanState() const { return m_State; }
+        void operator=(ScanState next) {
+            m_State = next;
+            ++m_nSteps;
+        }
+        // Whoever has called the host sees here whether it has gone on meanwhile, with messages of its own.
+        unsigned CountSteps() const { return m_nSteps; }
+
+    private:
+        std::atomic<ScanState> m_State = ScanIdle;
+        unsigned m_nSteps = 0;
+    } m_ScanState;
 
     // Threads. Each handle stays until the thread is joined.
     HANDLE m_hScanThread = nullptr;
@@ -54,9 +67,14 @@ struct ScanSession {
     // As the host sees it: the thread of a scan that it has read to the end may still be on its way out.
     bool IsScanOpen() const { return m_bScanning && m_ScanState != ScanIdle; }
 
-    // This is "the thread that scans", to which all that is known of batch and sheet belongs: the scan thread while
-    // there is one, else the host's.
-    bool OwnsScan() const { return !m_bScanning || m_dwScanThreadId == GetCurrentThreadId(); }
+    // This is "the thread that scans", to which all that is known of batch and sheet belongs: the one that runs a step
+    // of a scan, be it the scan thread or the host's. Between scans it is whoever asks.
+    bool OwnsScan() const {
+        const unsigned owner = m_dwScanThreadId;
+        return owner != 0 ? owner == GetCurrentThreadId() : !m_bScanning;
+    }
+    // The host's thread runs a step of a scan itself. Messages can still come, from a window that waits for a person.
+    bool IsHostInStep() const { return m_dwScanThreadId != 0 && !m_hScanThread; }
     static bool IsSessionThread(); // this thread is the scan thread or a filter thread
 
     ScanSession() = default;

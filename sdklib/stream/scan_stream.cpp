@@ -19,7 +19,7 @@ void ScanStream::Pass(MsgPtr message, size_t layer) {
         m_Ready.push_back(std::move(message));
 }
 
-MsgPtr ScanStream::GetBuffer(int timeout, Yield yield, int logCategory) {
+MsgPtr ScanStream::GetBuffer(int timeout, const Yield& yield, int logCategory) {
     while (m_Ready.empty()) {
         MsgPtr message = SDKScanAheadQueueC::GetBuffer(timeout, yield, logCategory);
         if (!message) return nullptr;

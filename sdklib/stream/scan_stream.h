@@ -10,7 +10,7 @@ public:
     ScanStream();
     ~ScanStream() override;
     // Null with AtOnce although messages were queued: a layer may keep them until more has come.
-    MsgPtr GetBuffer(int milliseconds = Forever, Yield yield = nullptr, int logCategory = FilterLog) override;
+    MsgPtr GetBuffer(int milliseconds = Forever, const Yield& yield = {}, int logCategory = FilterLog) override;
     void PutBuffer(MsgPtr message) override;
     bool IsEmpty() override;
     void Clear() override;

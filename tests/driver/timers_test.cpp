@@ -6,23 +6,17 @@ TEST(Timers, RunUntilTheirDeadlineAndThenStayOff) {
     platform::Reset();
     platform::FreezeClock();
     platform::SetTick(5000);
-    CPanelWaitTimer wait;
-    CTimeoutTimer timeout;
-    EXPECT_FALSE(wait.IsRunning());
-    wait.SetLimit(1000);
-    timeout.SetDuration(1000);
-    wait.Start(2, 7);
-    timeout.SetTime();
+    CTimeoutTimer timer;
+    EXPECT_FALSE(timer.IsRunning());
+    timer.SetDuration(1000);
+    timer.SetTime();
     platform::SetTick(5999);
-    EXPECT_TRUE(wait.IsRunning() && timeout.IsRunning());
-    EXPECT_EQ(wait.GetFeeding(), 2);
+    EXPECT_TRUE(timer.IsRunning());
     platform::SetTick(6000);
-    EXPECT_FALSE(wait.IsRunning() || timeout.IsRunning());
-    EXPECT_FALSE(wait.IsArmed() || timeout.IsArmed());
-    EXPECT_EQ(wait.GetFeeding(), -1);
+    EXPECT_FALSE(timer.IsRunning());
+    EXPECT_FALSE(timer.IsArmed());
 
     platform::SetTick(0xFFFFFF00); // the counter begins anew before the deadline
-    wait.Start(2, 7);
-    timeout.SetTime();
-    EXPECT_FALSE(wait.IsArmed() || timeout.IsArmed());
+    timer.SetTime();
+    EXPECT_FALSE(timer.IsArmed());
 }

@@ -37,3 +37,15 @@ TEST(Module, GivesTheNextPageBehindAJam) {
     EXPECT_EQ(page.data.size(), page.LineBytes() * size_t(page.length));
     EXPECT_FALSE(reader.Read(page));
 }
+
+// Its own objects are gone by then: they are younger.
+TEST(Module, OutlivedByADriverInAGlobalObjectAnswersWithACode) {
+    static std::unique_ptr<host::Driver> driver;
+    const auto scanAndExit = [] {
+        platform::Reset();
+        driver = std::make_unique<host::Driver>(ModuleFile());
+        driver->Start();
+        std::exit(0);
+    };
+    EXPECT_EXIT(scanAndExit(), testing::ExitedWithCode(0), "");
+}

@@ -128,7 +128,7 @@ void ReScanSCSI_Scan(Driver& d, bool front) {
     try {
         d.ExecuteWriteData(Command<RescanCDB>(), side);
     } catch (int) {
-        d.m_ManualFeedPanelWait.ClearTimer();
+        d.m_ManualFeedPanelWait.Stop();
         throw;
     }
     d.AllReset(bReSamplingScan, 0);

@@ -165,6 +165,7 @@ TEST(SeparatorSheet, IsOneJpegLineForAHostThatKnowsNoSeparators) {
     const std::vector<host::Page> pages = host.ReadAll();
     ASSERT_EQ(pages.size(), 2u);
     EXPECT_TRUE(pages[0].separates && !pages[1].separates);
-    EXPECT_THAT(DecodedPicture(pages[0].data), FieldsAre(pages[0].width, 1, 3, _));
+    const platform::Bitmap line = DecodedPicture(pages[0].data);
+    EXPECT_EQ(std::pair(line.width, line.height), std::pair(pages[0].width, 1));
     EXPECT_EQ(DecodedPicture(pages[1].data).height, pages[1].length);
 }

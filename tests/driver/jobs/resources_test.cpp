@@ -133,6 +133,25 @@ TEST(Destructors, ThatTraceACommandNeedNoMemory) {
     EXPECT_TRUE(host.scanner.CommandNames().ends_with("PANEL"));
 }
 
+// Pages are erased when nobody works on them any more.
+TEST(PagesAhead, AreDroppedWithoutMemory) {
+    JobHost host({.sides = JobSides::Both, .ahead = true});
+    const Stack stack = StackOf("letter letter");
+    const auto scanAhead = [&] {
+        host.Feed(stack);
+        int answer = 0;
+        EXPECT_EQ(host.Send(Message::IsPaperLoaded, 1, &answer), 0);
+    };
+    scanAhead();
+    FailEachAllocation([&] { host.Driver::Send(Message::ScanAheadClear); },
+                       [&](int error) {
+                           EXPECT_TRUE(error == 0 || error == PixError::NoMemory) << error;
+                           EXPECT_EQ(host.Inside().m_hScanThread, nullptr);
+                           scanAhead();
+                       });
+    EXPECT_EQ(host.FaultOfScan(stack), "");
+}
+
 TEST(LargeBuffer, LeavesNoFileWhenThereIsNoMemoryForItsName) {
     const FreshMachine machine;
     const std::filesystem::path folder = platform::HostPath("C:\\Windows\\Temp");
