@@ -271,7 +271,8 @@ Then SetLong(HostCall& call) {
     Driver& driver = call.driver;
     switch (call.Id()) {
     case TagId::EndorserIncStart:
-    case TagId::EndorserIncStart2: return driver.IsTwainHost() && driver.m_bStackEnded ? Then::Finished : Then::Framework;
+    case TagId::EndorserIncStart2:
+        return driver.IsTwainHost() && driver.m_bStackEnded ? Then::Finished : Then::Framework;
     case TagId::Brightness: return SetBrightness(call);
     case TagId::ScanType: driver.ScanType.SetLongManualFeed(call.Index(), call.Number2()); return Then::Finished;
     default: return Then::Framework;
@@ -430,11 +431,15 @@ struct PostHandler {
     int message;
     void (*handle)(HostCall&, int code);
 };
-constexpr PostHandler PostHandlers[] = {
-    {PixDrv::SetNext, WaitForFilterThread},   {PixDrv::GetLong, AnswerHostsId},   {PixDrv::SetLong, AfterSetLong},
-    {PixDrv::NewStack, AfterNewStack},        {PixDrv::NewZone, LeaveRunZone},
-    {PixDrv::EndStack, LeaveRunZone},         {PixDrv::Data, AfterData},
-    {PixDrv::PageLoaded, AfterPaperQuestion}, {PixDrv::ScanAheadClear, EjectSheetsAhead}};
+constexpr PostHandler PostHandlers[] = {{PixDrv::SetNext, WaitForFilterThread},
+                                        {PixDrv::GetLong, AnswerHostsId},
+                                        {PixDrv::SetLong, AfterSetLong},
+                                        {PixDrv::NewStack, AfterNewStack},
+                                        {PixDrv::NewZone, LeaveRunZone},
+                                        {PixDrv::EndStack, LeaveRunZone},
+                                        {PixDrv::Data, AfterData},
+                                        {PixDrv::PageLoaded, AfterPaperQuestion},
+                                        {PixDrv::ScanAheadClear, EjectSheetsAhead}};
 
 // Nothing that a message throws may reach the host's own code.
 int Guarded(HostCall& call, int (*serve)(HostCall&)) {

@@ -69,8 +69,7 @@ private:
         Change undone = std::move(m_Changes[at]);
         m_Changes.erase(m_Changes.begin() + at);
         for (; at < m_Changes.size(); ++at)
-            if (m_Changes[at].version == undone.version)
-                return std::swap(m_Changes[at].before, undone.before), false;
+            if (m_Changes[at].version == undone.version) return std::swap(m_Changes[at].before, undone.before), false;
         return std::swap(now, undone.before), true;
     }
     // Of the changes of one mark, the latest stands for all.

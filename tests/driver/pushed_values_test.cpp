@@ -1,4 +1,5 @@
-// A setting that comes back brings back what it had changed elsewhere: all reads as before, and the next page is the same.
+// A setting that comes back brings back what it had changed elsewhere: all reads as before, and the next page is the
+// same.
 #include "tests/driver/scanning_host.h"
 #include <gmock/gmock.h>
 #include <random>
@@ -29,8 +30,7 @@ constexpr StartState States[] = {
          host.BecomeTwainHost();
          host.SetNumbers("ManualFeedEx=2, TagBatchPartition=2, TagBlankSkip=1");
      }},
-    {"Preference",
-     [](ScanningHost& host) {
+    {"Preference", [](ScanningHost& host) {
          host.SetNumbers("XResolution=100, ImageWidth=640, ImageLength=320");
          EXPECT_EQ(host.Inside().UserPreference.SavePreference("Mine"), 0);
          host.Inside().UserPreference.Select("Mine");
@@ -49,10 +49,17 @@ protected:
 
     // What a host can set; not what the driver counts or tells, an address, the scanner's own, or its choice
     std::vector<SDKTagBaseC*> Settings() {
-        const std::vector<SDKTagBaseC*> others = {
-            &d.TagScannedPageCount, &d.TagFeedCount,        &d.LastError,           &d.StartButtonColor, &d.Config_1,
-            &d.ScannerID,           &d.DefaultPageSize,     &d.ScannerPanelCounter, &d.ScannerTotalCounter,
-            &d.ScannerButton,       &d.DocumentDetected};
+        const std::vector<SDKTagBaseC*> others = {&d.TagScannedPageCount,
+                                                  &d.TagFeedCount,
+                                                  &d.LastError,
+                                                  &d.StartButtonColor,
+                                                  &d.Config_1,
+                                                  &d.ScannerID,
+                                                  &d.DefaultPageSize,
+                                                  &d.ScannerPanelCounter,
+                                                  &d.ScannerTotalCounter,
+                                                  &d.ScannerButton,
+                                                  &d.DocumentDetected};
         std::vector<SDKTagBaseC*> tags;
         for (const TagRegistryEntry& entry : d.m_Tags)
             if (entry.id != 0 && std::ranges::count(others, entry.tag) == 0 && !dynamic_cast<AddressTag*>(entry.tag))
@@ -71,7 +78,8 @@ protected:
         for (Selected window(d.Window, -2); window.value <= 2; ++window.value) {
             for (SDKTagBaseC* tag : Settings()) {
                 const Choice choice = tag->GetChoice();
-                const std::string last = choice.kind == ChoiceKind::Any ? "" : tag->GetChoiceAscii(choice.GetCount() - 1);
+                const std::string last =
+                    choice.kind == ChoiceKind::Any ? "" : tag->GetChoiceAscii(choice.GetCount() - 1);
                 values[tag->GetName() + std::to_string(window.value)] =
                     (tag->GetLength() > 0 ? tag->GetValueAscii(0) : "none") + " of " + last;
             }
@@ -91,10 +99,11 @@ protected:
         return all;
     }
 
+    int IdForHost(SDKTagBaseC& tag) { return &tag == &d.ManualFeedEx ? 0x1061 : tag.GetTagId(); }
     int Change(SDKTagBaseC& tag, int index = 0) { // to any value that it allows
         const Choice choice = tag.GetChoice();
         const int entry = choice.kind == ChoiceKind::Any ? 0 : int(random() % unsigned(choice.GetCount()));
-        const int id = tag.GetTagId() | index << 16;
+        const int id = IdForHost(tag) | index << 16;
         if (tag.GetType() == TagType::Ascii) {
             const std::string text = choice.kind == ChoiceKind::Any ? "Text" : choice.GetAscii(entry);
             return host.Send(Message::SetText, id, text.c_str());
@@ -109,12 +118,17 @@ TEST_P(EveryState, ComesBackWithAPoppedSettingAndWithWindowsThatAreSwappedTwice)
     const auto page = NextPage();
     const Values stored = Stored(), readings = Readings();
     for (SDKTagBaseC* tag : Settings()) {
-        const int id = tag->GetTagId();
-        EXPECT_EQ(host.Send(Message::SaveValue, id), 0);
+        const int id = IdForHost(*tag);
+        for (int i = 0; i < 2; ++i) EXPECT_EQ(host.Send(Message::SaveValue, id), 0);
         Change(*tag);
+        EXPECT_EQ(host.Send(Message::FlushValue, id), 0);
         EXPECT_EQ(host.Send(Message::RestoreValue, id), 0);
         EXPECT_THAT(Differences(stored, Stored()), testing::IsEmpty()) << tag->GetName();
     }
+    EXPECT_EQ(host.Send(Message::SaveValue), 0);
+    for (SDKTagBaseC* tag : Settings()) Change(*tag);
+    EXPECT_EQ(host.Send(Message::RestoreValue), 0);
+    EXPECT_THAT(Differences(stored, Stored()), testing::IsEmpty()) << "all together";
     for (const auto& [first, second] : {std::pair(1, 2), std::pair(-1, 1)}) {
         for (int i = 0; i < 2; ++i) EXPECT_EQ(host.SendNumber(Message::SwapWindows, first, second), 0);
         EXPECT_THAT(Differences(stored, Stored()), testing::IsEmpty()) << first << " and " << second;
@@ -129,12 +143,35 @@ TEST_P(EveryState, StaysWhenASetIsRefused) {
         host.TakeCommands();
         const bool isOff = !tag->IsEnabled();
         if (isOff) Change(*tag);
-        const bool takesAnyIndex = tag == &d.TwainScanTypeAuto || tag == &d.BarTypeCount || tag == &d.BarOrientationCount;
+        const bool takesAnyIndex =
+            tag == &d.TwainScanTypeAuto || tag == &d.BarTypeCount || tag == &d.BarOrientationCount;
         if (tag->GetType() != TagType::Ascii && !tag->IsList() && !takesAnyIndex) {
             EXPECT_EQ(Change(*tag, 999), PixError::Parameter) << tag->GetName();
         }
         EXPECT_EQ(host.TakeCommands(), "") << tag->GetName();
         EXPECT_THAT(Differences(stored, Stored()), testing::IsEmpty()) << tag->GetName();
+    }
+}
+
+TEST(PoppedSettings, LeaveWhatTheHostItselfHasSetMeanwhile) {
+    const struct {
+        const char *pushed, *own;
+        int value, ownValue;
+    } cases[] = {{"PatchcodeEnable", "DetectJobSep", 1, 2},       {"PatchcodeEnable", "DetectJobSep", 1, 1},
+                 {"RecognizeDirection", "DataOrientation", 1, 3}, {"DataOrientation", "ImageLength", 3, 640},
+                 {"ScanOrientation", "ImageWidth", 3, 640},       {"DataOrientation", "ImageWidth", 3, 2480}};
+    for (const auto& [pushed, own, value, ownValue] : cases) {
+        ScanningHost host;
+        SCOPED_TRACE(std::string(pushed) + ", " + own);
+        const int before = host.Get(pushed);
+        host.Set("ImageWidth", 320);
+        host.Send(Message::SaveValue, pushed);
+        host.Set(pushed, value);
+        host.Set(own, ownValue);
+        const int set = host.Get(own);
+        host.Send(Message::RestoreValue, pushed);
+        EXPECT_EQ(host.Get(pushed), before);
+        EXPECT_EQ(host.Get(own), set);
     }
 }
 
