@@ -4,6 +4,7 @@
 #include "sdklib/controls/dialog_limits.h"
 #include "sdklib/dispatch/module_record.h"
 #include "sdklib/stream/thresholder.h"
+#include "sdklib/tags/journal.h"
 #include <atomic>
 #include <memory>
 #include <string>
@@ -27,6 +28,7 @@ struct FrameworkState {
     std::string m_szConnection; // to the scanner that the started driver uses
     std::atomic<bool> m_bDriverStarted = false;
     bool m_bInitializingTags = false;
+    Journal m_Journal;
     struct {
         bool built = false;        // the list holds the scanners found last
         bool useConfigured = true; // any text goes: the scanners are not looked for

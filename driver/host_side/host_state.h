@@ -9,8 +9,6 @@ struct HostState {
     std::atomic<bool> m_bTwainHost = false;
     bool m_bStackEnded = false, m_bNewStackPending = false;
     unsigned m_dwStackEndTick = 0;
-    std::atomic<int> m_nSaveAllDepth = 0; // the panel's thread asks
-    int m_lTwainScanMode = -1;
     bool m_bFrameworkImageSize = false, m_bWaitFilterThread = false;
     std::string m_szPermText;
     bool m_bSettingsFilesEnabled = false;

@@ -167,9 +167,12 @@ Then EndStack(HostCall& call) {
     return Then::Framework;
 }
 
+// An error is packed, or the bare code as dialogs answer it.
+int CodeOf(int answer) { return answer >> 16 == -1 ? answer : answer >> 16; }
+
 Then ExplainHardwareError(HostCall& call) {
     constexpr size_t BufferOfHost = 128;
-    const int code = call.Number1() >> 16 == -1 ? call.Number1() : call.Number1() >> 16;
+    const int code = CodeOf(call.Number1());
     const int scannerCode = call.driver.m_lHardwareError;
     if (code != PixError::Hardware || scannerCode == 0) return Then::Framework;
     PutTextAt(call.parameter2, call.driver.GetHardwareErrorText(scannerCode), BufferOfHost);
@@ -223,34 +226,35 @@ Then MarkTwainHost(HostCall& call) {
 
 Then SaveValue(HostCall& call) {
     Driver& driver = call.driver;
-    if (call.Id() == 0) ++driver.m_nSaveAllDepth;
     if (driver.IsNotTwain() || !driver.IsMultiWindowMode()) IgnoringErrors([&] { driver.ScanReadPanel(); });
     return Then::Framework;
 }
 
-// The scanner goes on from the counters that come back. With all settings the selected preference comes back too: then
-// their return is no change to it.
+bool IsCounterStart(int id) { return id == TagId::EndorserIncStart || id == TagId::EndorserIncStart2; }
+void SendCounterStarts(Driver& driver) {
+    driver.SetEndorserCounters(driver.EndorserIncStart, driver.EndorserIncStart2);
+}
+
+// With all settings the selected preference comes back too: then their return is no change to it.
 Then RestoreValue(HostCall& call) {
     Driver& driver = call.driver;
-    using Starts = std::pair<std::vector<int>, std::vector<int>>;
-    const auto starts = [&] {
-        return driver.m_bDriverStarted ? Starts(driver.EndorserIncStart.Stored(), driver.EndorserIncStart2.Stored())
-                                       : Starts();
-    };
-    const auto before = starts();
     std::optional<Busy> preferenceStays;
-    if (call.Id() == 0) {
-        --driver.m_nSaveAllDepth;
-        preferenceStays.emplace(driver.UserPreference, Busy::Restore);
+    if (call.Id() == 0) preferenceStays.emplace(driver.UserPreference, Busy::Restore);
+    const auto restore = [&] {
+        call.result = driver.SDKDriverBaseC::HandleMessage(call.record, call.message, call.parameter1, call.parameter2);
+    };
+    if (!IsCounterStart(call.Id())) {
+        KeepCountersInStep(driver, restore);
+    } else {
+        restore();
+        if (call.result == 0) SendCounterStarts(driver); // also when the scanner alone has counted on
     }
-    call.result = driver.SDKDriverBaseC::HandleMessage(call.record, call.message, call.parameter1, call.parameter2);
-    if (call.Id() == TagId::EndorserIncStart || call.Id() == TagId::EndorserIncStart2 || starts() != before)
-        driver.SetEndorserCounters(driver.EndorserIncStart, driver.EndorserIncStart2);
     return Then::Finished;
 }
 
 Then SetImprinterText(HostCall& call) {
     EndorserStringC& imprinter = call.driver.EndorserString;
+    const ChangesOf own(imprinter);
     const std::string text = TextAt(call.parameter2);
     if (imprinter.ToScannerString(text, 0, 0).HasFailed()) ThrowError(PixError::Parameter);
     imprinter = text;
@@ -258,43 +262,22 @@ Then SetImprinterText(HostCall& call) {
     return Then::Finished;
 }
 
-// A host that asks for several windows of a side takes several streams.
-void NoteWindowCount(LongTag& tag, int count) {
-    const Choice choice = tag.GetChoice();
-    if (count >= 2 && count <= choice.GetLong(choice.GetCount() - 1)) KorHostInfo::SetMultiStreamApp(1);
-}
-
 Then SetBrightness(HostCall& call) {
     Driver& driver = call.driver;
     if (driver.FilterTextEnhanced == 0) return Then::Framework;
-    driver.TextEnhanceBrightness = BrightnessLevel(driver, call.Number2());
+    const ChangesOf own(driver.Brightness);
+    driver.TextEnhanceBrightness.SetLong(call.Index(), BrightnessLevel(driver, call.Number2()));
     return Then::Finished;
 }
 
 Then SetLong(HostCall& call) {
     Driver& driver = call.driver;
-    const int value = call.Number2();
     switch (call.Id()) {
-    case TagId::TwainScanMode: driver.m_lTwainScanMode = value; return Then::Framework;
     case TagId::EndorserIncStart:
     case TagId::EndorserIncStart2:
-        if (driver.IsTwainHost() && driver.m_bStackEnded) return Then::Finished;
-        driver.SetEndorserCounters(call.Id() == TagId::EndorserIncStart ? value : driver.EndorserIncStart,
-                                   call.Id() == TagId::EndorserIncStart2 ? value : driver.EndorserIncStart2);
-        return Then::Framework;
-    case TagId::ScannerPanelCounter:
-        if (driver.ScannerPanelCounter.IsEnabled()) driver.ScannerPanelCounter.WriteCounter(value);
-        return Then::Framework;
-    case TagId::ScannerTotalCounter:
-        if (driver.ScannerTotalCounter.IsEnabled()) driver.ScannerTotalCounter.WriteCounter(value);
-        return Then::Framework;
-    case TagId::WindowCountFront: NoteWindowCount(driver.WindowCountFront, value); return Then::Framework;
-    case TagId::WindowCountBack: NoteWindowCount(driver.WindowCountBack, value); return Then::Framework;
-    case TagId::DetectJobSep:
-        if (value != 0) KorHostInfo::SetBatchSepApp(1);
-        return Then::Framework;
+        return driver.IsTwainHost() && driver.m_bStackEnded ? Then::Finished : Then::Framework;
     case TagId::Brightness: return SetBrightness(call);
-    case TagId::ScanType: driver.ScanType.SetLongManualFeed(call.Index(), value); return Then::Finished;
+    case TagId::ScanType: driver.ScanType.SetLongManualFeed(call.Index(), call.Number2()); return Then::Finished;
     default: return Then::Framework;
     }
 }
@@ -417,15 +400,50 @@ void EjectSheetsAhead(HostCall& call, int) { // no thread of the scan is left th
     if (driver.m_bDriverStarted) IgnoringErrors([&] { driver.InitializeScanner(); });
 }
 
+// A host that asks for several windows of a side takes several streams.
+void NoteWindowCount(LongTag& tag, int count) {
+    const Choice choice = tag.GetChoice();
+    if (count >= 2 && count <= choice.GetLong(choice.GetCount() - 1)) KorHostInfo::SetMultiStreamApp(1);
+}
+
+// What others hear of a new value, once it is set
+void AfterSetLong(HostCall& call, int code) {
+    Driver& driver = call.driver;
+    const int value = call.Number2();
+    const auto sendCounter = [&](ScannerCounterC& counter) {
+        if (counter.IsEnabled()) counter.WriteCounter(value);
+    };
+    if (code != 0) return;
+    switch (call.Id()) {
+    case TagId::EndorserIncStart:
+    case TagId::EndorserIncStart2:
+        if (driver.EndorserIncStart.IsEnabled() && !(driver.IsTwainHost() && driver.m_bStackEnded))
+            SendCounterStarts(driver);
+        return;
+    case TagId::ScannerPanelCounter: return sendCounter(driver.ScannerPanelCounter);
+    case TagId::ScannerTotalCounter: return sendCounter(driver.ScannerTotalCounter);
+    case TagId::WindowCountFront: return NoteWindowCount(driver.WindowCountFront, value);
+    case TagId::WindowCountBack: return NoteWindowCount(driver.WindowCountBack, value);
+    case TagId::DetectJobSep:
+        if (value != 0) KorHostInfo::SetBatchSepApp(1);
+        return;
+    default: return;
+    }
+}
+
 struct PostHandler {
     int message;
     void (*handle)(HostCall&, int code);
 };
-constexpr PostHandler PostHandlers[] = {
-    {PixDrv::SetNext, WaitForFilterThread},   {PixDrv::GetLong, AnswerHostsId},
-    {PixDrv::NewStack, AfterNewStack},        {PixDrv::NewZone, LeaveRunZone},
-    {PixDrv::EndStack, LeaveRunZone},         {PixDrv::Data, AfterData},
-    {PixDrv::PageLoaded, AfterPaperQuestion}, {PixDrv::ScanAheadClear, EjectSheetsAhead}};
+constexpr PostHandler PostHandlers[] = {{PixDrv::SetNext, WaitForFilterThread},
+                                        {PixDrv::GetLong, AnswerHostsId},
+                                        {PixDrv::SetLong, AfterSetLong},
+                                        {PixDrv::NewStack, AfterNewStack},
+                                        {PixDrv::NewZone, LeaveRunZone},
+                                        {PixDrv::EndStack, LeaveRunZone},
+                                        {PixDrv::Data, AfterData},
+                                        {PixDrv::PageLoaded, AfterPaperQuestion},
+                                        {PixDrv::ScanAheadClear, EjectSheetsAhead}};
 
 // Nothing that a message throws may reach the host's own code.
 int Guarded(HostCall& call, int (*serve)(HostCall&)) {
@@ -458,11 +476,12 @@ int Serve(HostCall& call) {
 int SDK_DRIVERC::HandleMessage(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
     m_PanelLog.WriteHandleMessageLog(record, message, parameter1, parameter2, nullptr);
     HostCall call{{record, message, parameter1, parameter2}, *this};
+    const ChangesOf host(*this, Journal::NoMark); // also beneath a dialog
     call.result = Guarded(call, Serve);
-    const int code = call.result >> 16;
+    const int code = CodeOf(call.result);
     call.result = Guarded(call, [](HostCall& served) {
         const auto* const after = std::ranges::find(PostHandlers, served.message, &PostHandler::message);
-        if (after != std::end(PostHandlers)) after->handle(served, int(served.result >> 16));
+        if (after != std::end(PostHandlers)) after->handle(served, CodeOf(served.result));
         return served.result;
     });
     if (code != 0 && m_bDeviceInitialized && m_bDriverStarted) LastError = code;

@@ -107,11 +107,14 @@ int SetArrowIcons(const Call& call) {
     return 0;
 }
 
+// This one has no number, by which a host could push it alone.
+bool AreSettingsPushed(Driver& driver) { return driver.UserPreference.GetPushedMark() != Journal::NoMark; }
+
 // A TWAIN host that has pushed all settings is about to pop them: what the scanner's keys set would be lost.
 int PanelPollCommand(const Call& call) {
     Driver& driver = call.driver;
     if (!IsScannerOpen(driver)) return PixError::NotStarted;
-    if (driver.m_bEnding || (driver.IsTwainHost() && driver.m_nSaveAllDepth > 0)) return 0;
+    if (driver.m_bEnding || (driver.IsTwainHost() && AreSettingsPushed(driver))) return 0;
     return driver.PollPanel();
 }
 

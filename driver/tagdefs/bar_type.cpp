@@ -1,5 +1,6 @@
 #include "driver/tagdefs/bar_type.h"
 #include "driver/sdk_driver.h"
+#include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
 #include <algorithm>
 
@@ -10,6 +11,7 @@ void CountedListC::SetLength(int length) {
     StoreAll(std::move(values));
 }
 void CountedListC::StoreAll(std::vector<int> values) {
+    const ChangesOf own(*this);
     if (values == Stored()) return;
     Store(std::move(values));
     driver.UserPreference.OnSettingChanged();

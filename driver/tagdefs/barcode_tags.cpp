@@ -151,12 +151,12 @@ BarcodeTags::BarcodeTags(Driver& driver) :
         .read    = [](TextTag&, int) { return std::string(); } }),
 
     BarType(driver, {
-        .name    = "BarType", .id = 1692, .saved = true, .sticky = false,
+        .name    = "BarType", .id = 1692, .saved = true, .sticky = false, .indexed = false,
         .enabled = BarcodesOn,
         .choice  = List({0, 1, 2, 3, 4, 12, 13, 15, 18, 21, 22, 23, 27, 28}, BarTypeC::AllTypes).WithLength(8) }),
 
     BarTypeCount(driver, {
-        .name    = "BarTypeCount", .id = 1693, .saved = true,
+        .name    = "BarTypeCount", .id = 1693, .saved = true, .indexed = false,
         .read    = [](LongTag& tag, int) { return int(tag.driver.BarType.GetLength()); }, .write = ResizeTypes,
         .holders = [](Driver& d) { return TagGroup{&d.BarType}; } }),
 
@@ -217,7 +217,7 @@ BarcodeTags::BarcodeTags(Driver& driver) :
         .notify  = true }),
 
     BarOrientationCount(driver, {
-        .name    = "BarOrientationCount", .id = 1755, .saved = true,
+        .name    = "BarOrientationCount", .id = 1755, .saved = true, .indexed = false,
         .enabled = BarcodesOn,
         .choice  = Range(1, 2, 1, 2),
         .read    = [](LongTag& tag, int) { return int(tag.driver.BarSearchOrientation.GetLength()); },

@@ -86,10 +86,7 @@ static TagGroup ContrastParts(Driver& d) {
     return {&d.ContrastAuto, &d.ContrastManual, &d.ContrastAutoUser, &d.ContrastManualUser};
 }
 
-static void SetYieldProc(LongTag& tag, int index, const int& value) {
-    tag.Store(index, value);
-    tag.driver.m_lpfnYield = tag.driver.YieldProc.AddressOf<int (*)()>(value);
-}
+static void UseYieldProc(Driver& d) { d.m_lpfnYield = d.YieldProc.AddressOf<int (*)()>(d.YieldProc.Stored(0)); }
 
 // clang-format off
 BrightnessTags::BrightnessTags(Driver& driver) :
@@ -174,7 +171,7 @@ BrightnessTags::BrightnessTags(Driver& driver) :
 
     YieldProc(driver, {
         .name    = "YieldProc", .id = 1299,
-        .write   = SetYieldProc }),
+        .after   = UseYieldProc }),
 
     UseOldAffects(driver, {
         .name    = "UseOldAffects", .id = 5374,

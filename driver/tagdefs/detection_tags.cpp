@@ -86,6 +86,7 @@ static int ReadScanTurn(LongTag& tag, int) {
     return tag.driver.RecognizeDirection != 0 ? tag.Stored(0) : tag.driver.GetScanOrientation();
 }
 static void SetScanTurn(LongTag& tag, int index, const int& turn) {
+    if (turn == ReadScanTurn(tag, index)) return;
     tag.driver.SetScanOrientation(turn);
     tag.Store(index, turn);
     tag.driver.PageSize.SetAscii(tag.driver.PageSize.GetAscii()); // the scan area follows the new orientation

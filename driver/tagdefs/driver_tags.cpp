@@ -77,55 +77,27 @@ void SDK_DRIVERC::StoreFrontWindowBrightness() {
     ContrastAutoUser.Write(0, ofFrontWindow(ContrastAuto));
 }
 
-struct WindowValue {
-    SDKTagBaseC& tag;
-    Rational number;
-    std::string text;
-};
-
-static std::vector<WindowValue> ReadWindow(SDK_DRIVERC& driver, int number) {
-    Selected window(driver.Window, number);
-    std::vector<WindowValue> values;
-    for (const TagRegistryEntry& entry : driver.m_Tags) {
-        SDKTagBaseC& tag = *entry.tag;
-        if (!tag.IsWindowDependent()) continue;
-        switch (tag.GetType()) {
-        case 2: values.push_back({tag, {}, tag.GetAscii()}); break;
-        case 5: values.push_back({tag, tag.GetRational(0), {}}); break;
-        default: values.push_back({tag, tag.GetLong(0), {}});
-        }
-    }
-    return values;
-}
-static void WriteWindow(SDK_DRIVERC& driver, int number, const std::vector<WindowValue>& values) {
-    Selected window(driver.Window, number);
-    for (const auto& [tag, value, text] : values) {
-        switch (tag.GetType()) {
-        case 2: tag.SetAscii(text); break;
-        case 5: tag.SetRational(0, value); break;
-        default: tag.SetLong(0, value.num);
-        }
-    }
-}
-static void LogWindow(int number, const std::vector<WindowValue>& values) {
-    if (!IsDriverLogOn()) return;
-    WriteDriverLogF("Tag values of Window %d are", number);
-    for (const auto& [tag, value, text] : values) {
-        switch (tag.GetType()) {
-        case 2: WriteDriverLogF("  %s=\"%s\"", tag.GetName(), text.c_str()); break;
-        case 5: WriteDriverLogF("  %s=%d/%d", tag.GetName(), value.num, value.den); break;
-        default: WriteDriverLogF("  %s=%d", tag.GetName(), value.num);
-        }
-    }
-}
+// Exchanges what is stored, whether it can be read now or not.
 void SDK_DRIVERC::SwapWindows(int first, int second) {
     if (!IsMultiWindowMode()) return;
     WriteDriverLogF("SwapWindows(%d, %d)", first, second);
-    IgnoreDisabled allOpen(*this);
-    const std::vector<WindowValue> ofFirst = ReadWindow(*this, first), ofSecond = ReadWindow(*this, second);
-    LogWindow(first, ofFirst);
-    LogWindow(second, ofSecond);
-    WriteWindow(*this, second, ofFirst);
-    WriteWindow(*this, first, ofSecond);
+    for (const TagRegistryEntry& entry : m_Tags) {
+        SDKTagBaseC& tag = *entry.tag;
+        if (!tag.IsWindowDependent()) continue;
+        const auto storedIn = [&](int window) {
+            const Selected selected(Window, window);
+            return tag.StoredText();
+        };
+        const std::string ofFirst = storedIn(first), ofSecond = storedIn(second);
+        WriteDriverLogF("  %s: %s, %s", tag.GetName(), ofFirst.c_str(), ofSecond.c_str());
+        const auto store = [&](int window, const std::string& text) {
+            const Selected selected(Window, window);
+            tag.StoreText(text);
+        };
+        store(first, ofSecond);
+        store(second, ofFirst);
+    }
+    StoreFrontWindowBrightness();
+    XResolution.UpdateAxisLengths();
     WriteDriverLog("SwapWindows end");
 }

@@ -251,7 +251,7 @@ FeedingTags::FeedingTags(Driver& driver) :
         .notify  = true, .panelItems = {TagId::ScanSide}, .after = StoreScanType }),
 
     TwainScanTypeAuto(driver, {
-        .name    = "TwainScanTypeAuto", .id = 2175,
+        .name    = "TwainScanTypeAuto", .id = 2175, .indexed = false,
         .choice  = [](Driver& d) { return HasFlatbedAndFeeder(d) ? OnOff() : Single(0); },
         .read    = [](LongTag& tag, int) -> int {
             return HasFlatbedAndFeeder(tag.driver) && tag.driver.DocumentPlace == AnyPlace; },

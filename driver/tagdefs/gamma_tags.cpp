@@ -91,6 +91,7 @@ template <int code> static Row<int> Table(const char* name, int id) {
     return {.name = name,
             .id = id,
             .saved = true,
+            .indexed = false,
             .choice = Any(0).WithLength(GammaLevels),
             .read = ReadLevel<code>,
             .write = SetLevel,

@@ -69,9 +69,11 @@ void PageSizeC::WriteOwn(int index, const std::string& name) {
     for (LongTag* edge : {&driver.BarSearchX, &driver.BarSearchY, &driver.BarSearchXEnd, &driver.BarSearchYEnd})
         edge->SetDefault();
 }
-void PageSizeC::RestoreValue() {
-    TextTag::RestoreValue();
-    ApplyPageSize();
+void PageSizeC::FollowStored() { // the area comes back by itself
+    try {
+        ApplyRotation();
+    } catch (int) {
+    }
 }
 void PageSizeC::ApplyPageSize() {
     try {

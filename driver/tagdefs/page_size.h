@@ -43,10 +43,10 @@ public:
     std::string BuildRotatedName(const std::string& name);
 
     std::string GetChoiceAscii(int entry, unsigned mask = 0) override;
-    void RestoreValue() override;
 
 protected:
     Choice OwnChoice() override;
+    void FollowStored() override;
     void WriteOwn(int index, const std::string& name) override;
 
 private:

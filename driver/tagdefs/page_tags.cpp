@@ -140,7 +140,8 @@ static void SetPageLegal(LongTag& tag, int, const int& legal) {
         tag.driver.PageSize.SetDefault();
 }
 
-// While the scanner tells how the text lies, it gets the pages unturned. Afterwards they lie as before.
+// While the scanner tells how the text lies, it gets the pages unturned. Afterwards they lie as before, unless somebody
+// has turned them meanwhile.
 static void SetRecognition(LongTag& tag, int index, const int& on) {
     Driver& driver = tag.driver;
     const int before = tag.GetLong(index);
@@ -149,7 +150,8 @@ static void SetRecognition(LongTag& tag, int index, const int& on) {
         driver.SetScanOrientation(driver.m_lKorScanOrientationDefault);
     }
     tag.Store(index, on);
-    if (before == 1 && on == 0) driver.SetScanOrientation(driver.KorScanOrientation.Stored(0));
+    const bool isAsScanned = driver.GetScanOrientation() == driver.m_lKorScanOrientationDefault;
+    if (before == 1 && on == 0 && isAsScanned) driver.SetScanOrientation(driver.KorScanOrientation.Stored(0));
 }
 
 // clang-format off

@@ -16,6 +16,7 @@ void PixelTagC::SetPixels(int index, int pixels) {
 int PixelTagC::Read(int) { return driver.GetAlignedAxisPixels(m_Inches.axis, m_Inches.IsSize()); }
 int PixelTagC::GetForScan(int) { return driver.GetRotatedAxisPixels(m_Inches.axis, m_Inches.IsSize()); }
 void PixelTagC::WriteOwn(int, const int& pixels) {
+    if (pixels == Read(0)) return m_Inches.Confirm(); // whole pixels would replace the exact length
     m_Inches.SetRational(0, pixels / Rational(m_Inches.GetResolution()));
 }
 

@@ -1,6 +1,7 @@
 #include "driver/tagdefs/scan_type.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "sdklib/tags/tag_scopes.h"
 
 int ScanTypeC::Read(int) {
     switch (driver.DocumentPlace) {
@@ -12,7 +13,6 @@ int ScanTypeC::Read(int) {
 void ScanTypeC::WriteOwn(int index, const int& value) {
     WriteDriverLogF("ScanType.SetLong(%d)", value);
     if (driver.m_bScanTypeLocked) return WriteDriverLog("ScanType NoChange");
-    Stored(index); // a wrong index changes nothing
     switch (value) {
     case Automatic: driver.DocumentPlace = AnyPlace; break;
     case Flatbed: driver.DocumentPlace = FlatbedPlace; break;
@@ -35,6 +35,8 @@ int ScanTypeC::GetLongManualFeed(int index) {
     return driver.ManualFeedEx != 0 && (type == Automatic || type == Flatbed) ? Feeder : type;
 }
 void ScanTypeC::SetLongManualFeed(int index, int value) {
+    CheckIndex(index);
+    const ChangesOf own(*this);
     if (GetLongManualFeed(index) != Get(index)) {
         if (value == Feeder) return;
         if (value == Flatbed) driver.ManualFeedEx = 0;

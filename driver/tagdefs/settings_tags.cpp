@@ -56,10 +56,6 @@ void PanelModeC::ApplyPanelSetting() {
     if (mode == 0) driver.ShowScanPanel(SW_HIDE, false);
     if (mode == 2 && !IsWindowVisible(driver.m_pKorPanel->GetWindowHandle())) driver.ShowScanPanel(SW_SHOWNA, false);
 }
-void PanelModeC::RestoreValue() {
-    LongTag::RestoreValue();
-    ApplyPanelSetting();
-}
 
 // ---- Prescan: PrescanMode 0 never, 1 and 2 as TagPreScan says, 3 always
 static Choice PreScans(Driver& d) {
@@ -76,15 +72,6 @@ void TagPreScanC::WriteOwn(int index, const int& on) {
     Store(index, mode == 0 ? 0 : mode == 3 ? 1 : on);
     m_bPreScan = Stored(index) != 0;
     if (driver.m_bScanning && driver.IsScanThread()) ShareValues();
-}
-void TagPreScanC::RestoreValue() {
-    const int before = GetLong(0);
-    SDKTagLongC::RestoreValue();
-    const int restored = Stored(0);
-    m_bPreScan = restored != 0;
-    if (restored == before) return;
-    Changed(TagChange::Pop);
-    driver.SendSettingsToPanel(TagId::PreScan);
 }
 
 // clang-format off

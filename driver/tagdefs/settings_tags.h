@@ -14,16 +14,18 @@ class PanelModeC : public LongTag {
 public:
     using LongTag::LongTag, LongTag::operator=;
     void ApplyPanelSetting(); // hides the panel on the screen, or shows it
-    void RestoreValue() override;
+
+private:
+    void FollowStored() override { ApplyPanelSetting(); }
 };
 
 class TagPreScanC : public LongTag {
 public:
     using LongTag::LongTag, LongTag::operator=;
     int Read(int index) override;
-    void RestoreValue() override;
 
 private:
+    void FollowStored() override { m_bPreScan = Stored(0) != 0; }
     void WriteOwn(int index, const int& on) override;
     std::atomic<bool> m_bPreScan = false; // as last set: a scan that runs sees it at once
 };

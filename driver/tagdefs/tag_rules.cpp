@@ -83,6 +83,14 @@ void SendSeparationKeyToScanner(Driver& driver) {
     }
 }
 
+void KeepCountersInStep(Driver& driver, const std::function<void()>& change) {
+    if (!driver.m_bDriverStarted) return change();
+    const auto starts = [&] { return std::pair(driver.EndorserIncStart.Stored(), driver.EndorserIncStart2.Stored()); };
+    const auto before = starts();
+    change();
+    if (starts() != before) driver.SetEndorserCounters(driver.EndorserIncStart, driver.EndorserIncStart2);
+}
+
 void SettleForHost(Driver& driver) {
     const KorHostInfo host; // as it is known by now
     if (!driver.m_bBatchPartitionPatch && driver.TagBatchPartition != 0) driver.PatchcodeEnable = 0;

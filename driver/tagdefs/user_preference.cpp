@@ -86,7 +86,8 @@ std::string UserPreferenceC::GetChoiceAscii(int entry, unsigned) {
 
 // While a preference is loaded, the changes that it brings about do not count.
 void UserPreferenceC::OnSettingChanged() {
-    if (!Busy::Is(*this, Busy::Restore)) SetAscii("");
+    if (Busy::Is(*this, Busy::Restore)) return;
+    IsSelected() ? SetAscii("") : Confirm();
 }
 void UserPreferenceC::Select(const std::string& name) {
     Busy noLoad(*this, Busy::Restore);

@@ -7,6 +7,7 @@
 #include "sdklib/driver_base.h"
 #include "sdklib/driver_entry.h"
 #include "sdklib/localisation.h"
+#include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
 
 namespace {
@@ -38,7 +39,8 @@ void RunShowingErrors(SDKDriverBaseC& driver, const std::function<void()>& work)
 }
 
 SDKDialogParamC::SDKDialogParamC(SDKDriverBaseC& owner, const std::string& dialog, unsigned dialogFlags, bool modal)
-    : driver(owner), name(TemplateName(owner, dialog)), flags(dialogFlags), isModal(modal) {}
+    : driver(owner), name(TemplateName(owner, dialog)), flags(dialogFlags), isModal(modal),
+      m_OpenersMark(ChangesOf::GetMark(owner)), m_Mark(owner.m_Journal.Open()) {}
 
 // One that is still open goes with its driver, whose handlers cannot run any more.
 SDKDialogParamC::~SDKDialogParamC() {
@@ -49,6 +51,7 @@ SDKDialogParamC::~SDKDialogParamC() {
 
 SDKDialogParamC* SDKDialogParamC::Of(HWND dialog) { return static_cast<SDKDialogParamC*>(GetPropA(dialog, Property)); }
 void SDKDialogParamC::WhenClosed(std::function<void(bool)> action) { m_WhenClosed.push_back(std::move(action)); }
+void SDKDialogParamC::TakeBackChanges() { ::TakeBackChanges(driver, std::exchange(m_Mark, Journal::NoMark)); }
 void SDKDialogParamC::Adopt(std::unique_ptr<ControlBase> control) { m_Controls.push_back(std::move(control)); }
 
 int SDKDialogParamC::Run(HWND parent) {
@@ -124,7 +127,9 @@ void SDKDialogParamC::Close(int result) {
     else
         DestroyWindow(m_hWindow);
 
+    const ChangesOf opener(driver, m_OpenersMark);
     for (const auto& action : m_WhenClosed) RunShowingErrors(driver, [&] { action(result == 0); });
+    HandOverChanges(driver, std::exchange(m_Mark, Journal::NoMark), m_OpenersMark);
     if (result == PixError::Cancelled)
         RunShowingErrors(driver, [&] { driver.CallDialogExitCancel(name); });
     else
@@ -137,6 +142,7 @@ LRESULT SDKDialogFunc(HWND dialog, UINT message, WPARAM w, LPARAM l) {
     if (!param) return FALSE;
     const auto driverStays = HoldInstance(param->driver.m_lpInstance);
     const auto dialogStays = param->shared_from_this();
+    const ChangesOf changes(param->driver, param->m_Mark);
     const HWND control = reinterpret_cast<HWND>(l);
     BOOL handled = TRUE;
     RunShowingErrors(param->driver, [&] {

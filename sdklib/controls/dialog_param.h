@@ -29,6 +29,7 @@ public:
     int Run(HWND parent); // the result of a modal dialog; of another one 0, or why it did not open
     void Close(int result);
     void WhenClosed(std::function<void(bool accepted)> action); // before the handler of Cancel, in the order given
+    void TakeBackChanges(); // of settings that were made in it; without this they stay
     void Adopt(std::unique_ptr<ControlBase> control);
 
     SDKDriverBaseC& driver;
@@ -46,6 +47,8 @@ private:
 
     HWND m_hWindow = nullptr;
     std::optional<int> m_Result; // once it is closed
+    const int m_OpenersMark;     // in the journal: of the dialog around it
+    int m_Mark;
     std::vector<std::unique_ptr<ControlBase>> m_Controls;
     std::vector<std::function<void(bool)>> m_WhenClosed;
 };

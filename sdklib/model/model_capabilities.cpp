@@ -259,12 +259,19 @@ bool SDKDriverBaseC::CanRotatePageSize() {
     return m_MaxWidth * Rational(105, 100) >= UnpackRational16(GetPageSizeEntry().second);
 }
 
+static Rational Resolution(SDKDriverBaseC& driver, int axis) {
+    return ValueOf(axis == 1 ? driver.m_pXResolutionTag : driver.m_pYResolutionTag, Rational(300));
+}
+
 std::pair<Rational, Rational> SDKDriverBaseC::GetAxisRange(int axis) {
     const bool alongWidth = IsAlongWidth(*this, axis);
     const SDKChoiceAsciiEntryC page = GetPageSizeEntry();
     const Rational size = UnpackRational16((DataOrientation(*this) ^ axis) & 1 ? page.second : page.value);
     const Rational& limit = alongWidth ? m_MaxWidth : m_MaxLength;
-    return {alongWidth ? m_MinWidth : m_MinLength, limit > 0 && limit < size ? limit : size};
+    const int fewest = alongWidth ? m_lMinWidthPixels : m_lMinLengthPixels;
+    const Rational smallest =
+        fewest ? fewest / Resolution(*this, axis) : Rational(alongWidth ? m_MinWidth : m_MinLength);
+    return {smallest, limit > 0 && limit < size ? limit : size};
 }
 
 // A negative number counts bytes.
@@ -274,10 +281,6 @@ int SDKDriverBaseC::GetAxisGrid(const int (&inPixelsOrBytes)[2], int index) {
     const int bits = ValueOf(m_pBitsPerSampleTag, 1);
     const int storageBits = bits == 3 ? 4 : bits < 5 ? std::max(bits, 1) : bits < 9 ? 8 : 16;
     return std::max(-grid * 8 / storageBits, 1);
-}
-
-static Rational Resolution(SDKDriverBaseC& driver, int axis) {
-    return ValueOf(axis == 1 ? driver.m_pXResolutionTag : driver.m_pYResolutionTag, Rational(300));
 }
 
 AxisLimits SDKDriverBaseC::GetAxisLimits(int axis) {

@@ -151,20 +151,6 @@ TEST_F(HostSettingsTest, DetachingTheNextModuleWaitsForNoThreadThatWaitsForTheHo
     }
 }
 
-TEST_F(HostSettingsTest, ASettingMadeOfOthersComesBackWithThem) {
-    d.Contrast = 2;
-    for (const auto& [name, value] :
-         {std::pair("Brightness", -3), {"Contrast", 6}, {"ScanType", 4}, {"ManualFeedEx", 1}}) {
-        const int before = host.Get(name);
-        host.Send(Message::SaveValue, name);
-        host.Set(name, value);
-        EXPECT_EQ(host.Get(name), value) << name;
-        host.Send(Message::RestoreValue, name);
-        EXPECT_EQ(host.Get(name), before) << name;
-    }
-    EXPECT_EQ(+d.ContrastUser, 2); // what the user sees comes back, too
-}
-
 TEST_F(HostSettingsTest, OnlyListsMayBeEmpty) {
     const auto empty = [&](int id) { return host.SendNumber(Message::SetLength, id, 0); };
     for (const int length : {1, 2}) {

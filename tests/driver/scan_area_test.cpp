@@ -21,6 +21,7 @@ TEST_F(ScanAreaTest, OneResolutionServesBothAxesOfAWindow) {
     EXPECT_EQ(d.XResolution.GetRational(0), 600);
     EXPECT_EQ(d.m_MinWidth, Rational(64, 600));
     d.Window = 0;
+    EXPECT_EQ(d.ImageWidth.GetChoice().GetLong(Choice::First), 64) << "whichever resolution was set last";
     EXPECT_THAT(ResolutionsOfAllWindows(d), ElementsAre(200, 200, 200, 600));
     EXPECT_EQ(d.YResolution.GetRational(0), 200);
 

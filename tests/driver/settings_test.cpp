@@ -328,8 +328,8 @@ TEST_F(UserPreferenceTest, IsLeftByASetOrAPop) {
         bool staysAtSet;
     } cases[] = {{d.ScanAhead, 1, true}, {d.TwainScanMode, 1, true}, {d.DataOrientation, 3, true}, {d.Gamma, 0, false}};
     for (const auto& [tag, value, staysAtSet] : cases) {
-        d.UserPreference.Select("Letters");
         tag.SaveValue();
+        d.UserPreference.Select("Letters");
         tag = value;
         EXPECT_EQ(d.UserPreference.IsSelected(), staysAtSet) << tag.GetName();
         d.UserPreference.Select("Letters");

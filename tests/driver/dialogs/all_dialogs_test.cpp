@@ -42,7 +42,13 @@ const Dialog Dialogs[] = {
 // clang-format on
 
 struct EveryDialog : testing::TestWithParam<Dialog> {
-    EveryDialog() { host.Choose(GetParam().prepare); }
+    EveryDialog() {
+        host.Choose("TagBlankSkip=1, XResolution=100, EndorserPrintType=1");
+        host.SetNumbers("EndorserIncStart2=7, ScanAheadMaxPages=3, ModeLimit=8");
+        EXPECT_EQ(d.UserPreference.SavePreference("Stored"), 0);
+        host.SetNumbers("EndorserIncStart2=5, XResolution=200, EndorserPrintType=0, TagBlankSkip=0");
+        host.Choose(GetParam().prepare);
+    }
     DialogHost host;
     Driver& d = host.Inside();
     const std::string name = GetParam().name;
@@ -132,7 +138,16 @@ TEST_P(EveryDialog, FindsWhatItsControlsNameAndClosesEveryWay) {
 TEST_P(EveryDialog, KeepsChangesAfterOkAndNoneAfterCancel) {
     if (!GetParam().hasSettings) return;
     const auto before = Settings();
-    host.In(name, ChangeEverything);
+    host.In(name, [&](Person& person) {
+        ChangeEverything(person);
+        const auto has = [&](const char* caption) {
+            return std::ranges::any_of(person.Controls(), [&](HWND control) {
+                return std::string(platform::Origins(control).caption).starts_with(caption);
+            });
+        };
+        if (has("SDKDefaultFunc")) person.Click("SDKDefaultFunc");
+        if (has("UserPreference")) person.Choose("UserPreference", "Stored");
+    });
     EXPECT_THAT(ChangedSince(before), testing::IsEmpty());
 
     std::map<std::string, std::string> shown;
@@ -155,3 +170,9 @@ TEST_P(EveryDialog, KeepsChangesAfterOkAndNoneAfterCancel) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, EveryDialog, testing::ValuesIn(Dialogs), [](const auto& row) { return row.param.name; });
+
+TEST(CancelledDialog, IsTheLastError) {
+    DialogHost host;
+    EXPECT_EQ(host.In(Message::SetDialog, &Person::Cancel), PixError::Cancelled);
+    EXPECT_EQ(host.Get("LastError"), PixError::Cancelled);
+}

@@ -99,6 +99,11 @@ TEST(PanelCallbacks, PollReadsTheScannersKeysUnlessATwainHostHasPushedItsSetting
     host.scanner.ForgetCommands();
     EXPECT_EQ(panel::Send(PanelCommand::Poll), 0);
     EXPECT_EQ(host.scanner.CommandNames(), "");
+
+    host.Send(Message::FlushValue, intptr_t{0});
+    EXPECT_EQ(host.Send(Message::RestoreValue, intptr_t{0}), PixError::Parameter) << "no copy is left";
+    EXPECT_EQ(panel::Send(PanelCommand::Poll), 0);
+    EXPECT_NE(host.scanner.CommandNames(), "");
 }
 
 TEST(PanelCallbacks, StartButtonIsTheOkOfTheMainDialog) {
