@@ -69,20 +69,17 @@ static Choice PreScans(Driver& d) {
 int TagPreScanC::Read(int) {
     if (!HasPanelWindow(driver)) return 0;
     const int mode = driver.PrescanMode;
-    return mode == 3 || (mode != 0 && m_bPreScan);
+    return mode == 3 || (mode != 0 && Stored(0) != 0);
 }
 void TagPreScanC::WriteOwn(int index, const int& on) {
     const int mode = driver.PrescanMode;
     Store(index, mode == 0 ? 0 : mode == 3 ? 1 : on);
-    m_bPreScan = Stored(index) != 0;
     if (driver.m_bScanning && driver.IsScanThread()) ShareValues();
 }
 void TagPreScanC::RestoreValue() {
     const int before = GetLong(0);
     SDKTagLongC::RestoreValue();
-    const int restored = Stored(0);
-    m_bPreScan = restored != 0;
-    if (restored == before) return;
+    if (Stored(0) == before) return;
     Changed(TagChange::Pop);
     driver.SendSettingsToPanel(TagId::PreScan);
 }

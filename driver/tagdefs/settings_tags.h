@@ -25,7 +25,6 @@ public:
 
 private:
     void WriteOwn(int index, const int& on) override;
-    std::atomic<bool> m_bPreScan = false; // as last set: a scan that runs sees it at once
 };
 
 struct SettingsTags {
