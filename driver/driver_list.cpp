@@ -32,9 +32,18 @@ SDK_DRIVERC* FindDriverByTimerId(UINT timer) {
         std::ranges::find(g_Drivers.drivers, timer, [](SDK_DRIVERC* driver) { return driver->m_nDriverTimer; });
     return found == g_Drivers.drivers.end() ? nullptr : *found;
 }
-int CountDrivers() {
+std::shared_ptr<void> TakeBusyMutex(const std::string& name) {
+    static std::map<std::string, std::weak_ptr<void>> taken;
     const std::lock_guard lock(g_Drivers.lock);
-    return int(g_Drivers.drivers.size());
+    std::weak_ptr<void>& known = taken[name];
+    if (std::shared_ptr<void> mutex = known.lock()) return mutex;
+    const HANDLE mutex = CreateMutexA(nullptr, FALSE, name.c_str());
+    const bool isOthers = GetLastError() == ERROR_ALREADY_EXISTS;
+    if (!mutex) return nullptr;
+    const std::shared_ptr<void> owned(mutex, CloseHandle);
+    if (isOthers) return nullptr;
+    known = owned;
+    return owned;
 }
 bool TakeScanner(SDK_DRIVERC& driver, const std::string& connection) {
     const std::lock_guard lock(g_Drivers.lock);

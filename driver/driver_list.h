@@ -1,6 +1,7 @@
 // All drivers of this process
 #pragma once
 #include "platform/windows.h"
+#include <memory>
 #include <string>
 
 class SDK_DRIVERC;
@@ -17,6 +18,7 @@ private:
 
 SDK_DRIVERC* GetLastDriver(); // null: none
 SDK_DRIVERC* FindDriverByTimerId(UINT timer);
-int CountDrivers();
+// A mark for other programs, which the drivers of this one share. Null: another program has it.
+std::shared_ptr<void> TakeBusyMutex(const std::string& name);
 // Notes what a driver has started with. False: another driver of this process was there first.
 bool TakeScanner(SDK_DRIVERC& driver, const std::string& connection);

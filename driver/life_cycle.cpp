@@ -94,23 +94,21 @@ void SDK_DRIVERC::NewDriver() {
 
 // Two marks for other programs: one for the model, one for the scanner. They exist while this driver runs.
 void SDK_DRIVERC::TakeBusyMutexes() {
-    if (CountDrivers() != 1 || !HelperIsMultiStartChecked()) return;
+    if (!HelperIsMultiStartChecked()) return;
     const std::string name = "KOR_MUTEX_" + GetScannerKeyName();
     const std::string scanner = m_Device.IsNoDevice() ? "None" : std::to_string(m_Device.GetTargetId());
-    const auto take = [&](HANDLE& mutex, const std::string& ownName) {
-        mutex = CreateMutexA(nullptr, FALSE, ownName.c_str());
-        if (mutex && GetLastError() != ERROR_ALREADY_EXISTS) return;
+    const auto take = [&](std::shared_ptr<void>& mutex, const std::string& ownName) {
+        mutex = TakeBusyMutex(ownName);
+        if (mutex) return;
         WriteDriverLogF("PIX_ERR_DRIVERBUSY: mutex %s", ownName.c_str());
-        ReleaseBusyMutexes();
-        m_bDriverStarted = false; // no command may disturb the other program, not even one at the end
         ThrowError(PixError::DriverBusy);
     };
     take(m_hBusyMutex, name);
     take(m_hBusyDeviceMutex, name + "_" + scanner);
 }
 void SDK_DRIVERC::ReleaseBusyMutexes() {
-    for (HANDLE* mutex : {&m_hBusyMutex, &m_hBusyDeviceMutex})
-        if (*mutex) CloseHandle(std::exchange(*mutex, nullptr));
+    m_hBusyMutex.reset();
+    m_hBusyDeviceMutex.reset();
 }
 
 // Bytes a read command asks for. Over ASPI no command moves more than the adapter says.
@@ -155,20 +153,22 @@ void SDK_DRIVERC::ResetScanState() {
 
 void SDK_DRIVERC::StartDriver() {
     WriteDriverLog("StartDriver Start");
-    if (m_hBusyMutex || m_hBusyDeviceMutex) ThrowError(PixError::DriverBusy); // it runs: settings and pages stay
-    {
-        const ScopedValue none(m_lPanelUpdateEnabled, 0); // the panel sees the settings when all are there
-        SDKDriverBaseC::StartDriver();
-        WindowIndexedTags.BuildTagList();
-    }
-    SendSettingsToPanel(TagId::All, PanelField::All & ~PanelField::Range);
-
-    TakeBusyMutexes();
+    // It runs: settings and pages stay. Or the host asks once more from the message loop of the start's own dialog.
+    if (m_bStarting || m_hBusyMutex || m_hBusyDeviceMutex) ThrowError(PixError::DriverBusy);
+    const ScopedValue starting(m_bStarting, true);
     try {
+        {
+            const ScopedValue none(m_lPanelUpdateEnabled, 0); // the panel sees the settings when all are there
+            SDKDriverBaseC::StartDriver();
+            WindowIndexedTags.BuildTagList();
+        }
+        TakeBusyMutexes();
+        SendSettingsToPanel(TagId::All, PanelField::All & ~PanelField::Range);
         PrepareDriver();
-    } catch (...) { // the next try may not take this one for another program
+    } catch (...) { // the next try may not take this one for another program, nor may that miss its scanner
         ReleaseBusyMutexes();
         m_bDriverStarted = false;
+        ReleaseStiDevice();
         throw;
     }
     WriteDriverLog("StartDriver End");
@@ -247,7 +247,6 @@ void SDK_DRIVERC::EndDriver() {
     m_OpenDialogs.SendToAll(WM_COMMAND, IDCANCEL, 0);
     CloseHelp(*this);
     MarkProgress(__LINE__);
-    ReleaseBusyMutexes();
     if (isis::GetLanguage() != m_lSavedLanguage) isis::SetLanguage(int(m_lSavedLanguage));
     if (m_bDeviceInitialized && m_bDriverStarted) {
         try {
@@ -257,6 +256,7 @@ void SDK_DRIVERC::EndDriver() {
         }
     }
     SDKDriverBaseC::EndDriver();
+    ReleaseBusyMutexes(); // no command disturbs the next program
     MarkProgress(__LINE__);
     DestroyScanPanel();
     TraceDelete("EndDriver", "m_pKorPanel", m_pKorPanel.get());
@@ -283,12 +283,12 @@ std::string SDK_DRIVERC::GetModelText(int id, const std::string& whenMissing) {
 
 // ---- The Still Image device, which other programs borrow ----
 
-void SDK_DRIVERC::NotifyStiDevice() {
-    constexpr std::uintptr_t DriverIsHere = 1; // the value itself, not its address
-    m_Device.SendEscape(StiNotify, reinterpret_cast<void*>(DriverIsHere));
+void SDK_DRIVERC::NotifyStiDevice() { m_Device.NotifySti(); }
+void SDK_DRIVERC::ReleaseStiDevice() {
+    const CCritSecLock afterTheCommand(GetCommandLock());
+    m_Device.CloseStiDevice();
 }
-void SDK_DRIVERC::ReleaseStiDevice() { m_Device.CloseStiDevice(); }
 void SDK_DRIVERC::ReopenStiDevice() {
+    const CCritSecLock beforeTheNextCommand(GetCommandLock());
     m_Device.OpenStiDevice();
-    NotifyStiDevice();
 }

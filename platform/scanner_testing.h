@@ -51,6 +51,7 @@ struct StillImageDevice {
     bool startedProgram = false;  // a key on it has started this program
 };
 Scanner& AddStillImageDevice(StillImageDevice device = {});
+void RemoveStillImageDevices(); // pulls their plugs; whoever has one open gets no more answers
 void FailCreateDevice(bool fail = true);
 void FailLockDevice(bool fail = true);
 

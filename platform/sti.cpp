@@ -199,11 +199,21 @@ constexpr char LibraryName[] = "STI.DLL";
 
 namespace platform {
 
-void ResetStillImage() {
-    RemoveLibrary(LibraryName);
+void RemoveStillImageDevices() {
     Port& port = ThePort();
     const std::lock_guard guard(port.lock);
+    const auto waits = LockWaits();
+    for (const auto& scanner : port.scanners) {
+        scanner->owner = nullptr;
+    }
     port.scanners.clear();
+}
+
+void ResetStillImage() {
+    RemoveLibrary(LibraryName);
+    RemoveStillImageDevices();
+    Port& port = ThePort();
+    const std::lock_guard guard(port.lock);
     port.failCreate = port.failLock = false;
 }
 

@@ -20,24 +20,33 @@ Sides<int> WindowsOfBothSides(Driver& driver) {
 }
 
 // Colour images keep all their colours. One side can be in colour, and the other one not.
-void SetColours(Driver& driver, Command<DefineScanModeDataDropOut>& page, int samples) {
+struct Colours {
+    int dropOut = 0, emphasis = 0;
+};
+Colours ReadColours(Driver& driver, bool back, int samples) {
+    const bool ofBackWindow = back != (driver.ReverseScanType != 0); // the side that comes first has the front window
     const Sides<int> windows = WindowsOfBothSides(driver);
-    const auto isGrey = [&](bool back) { // the side that comes first has the form of the front window
-        const Selected selected(driver.Window, back != (driver.ReverseScanType != 0) ? windows.back : windows.front);
-        return (samples > 0 ? samples : int(driver.SamplesPerPixel)) == 1;
-    };
-    const auto read = [&](LongTag& colour, bool perWindow, int window) -> int {
+    const int window = ofBackWindow ? windows.back : windows.front;
+    const auto read = [&](LongTag& colour, bool perWindow) -> int {
         const Selected selected(driver.Window, perWindow ? window : 1);
         return colour;
     };
-    if ((driver.m_bBothSides || driver.m_bKor_Front) && isGrey(false)) {
-        page.Set<"FrontDropOutColor">(read(driver.DropOutFront, driver.m_bDropOutPerWindow, windows.front));
-        page.Set<"FrontEmphasisColor">(
-            read(driver.ColorEmphasisFront, driver.m_bColorEmphasisPerWindow, windows.front));
+    if ((samples > 0 ? samples : read(driver.SamplesPerPixel, true)) != 1) return {};
+    return {
+        read(ofBackWindow ? driver.DropOutBack : driver.DropOutFront, driver.m_bDropOutPerWindow),
+        read(ofBackWindow ? driver.ColorEmphasisBack : driver.ColorEmphasisFront, driver.m_bColorEmphasisPerWindow)};
+}
+
+void SetColours(Driver& driver, Command<DefineScanModeDataDropOut>& page, int samples) {
+    if (driver.m_bBothSides || driver.m_bKor_Front) {
+        const Colours front = ReadColours(driver, false, samples);
+        page.Set<"FrontDropOutColor">(front.dropOut);
+        page.Set<"FrontEmphasisColor">(front.emphasis);
     }
-    if ((driver.m_bBothSides || !driver.m_bKor_Front) && isGrey(true)) {
-        page.Set<"BackDropOutColor">(read(driver.DropOutBack, driver.m_bDropOutPerWindow, windows.back));
-        page.Set<"BackEmphasisColor">(read(driver.ColorEmphasisBack, driver.m_bColorEmphasisPerWindow, windows.back));
+    if (driver.m_bBothSides || !driver.m_bKor_Front) {
+        const Colours back = ReadColours(driver, true, samples);
+        page.Set<"BackDropOutColor">(back.dropOut);
+        page.Set<"BackEmphasisColor">(back.emphasis);
     }
 }
 

@@ -91,7 +91,7 @@ bool IsRunning(const Watch& watch) {
 void TakeScannerBack(SDK_DRIVERC& driver) {
     try {
         driver.ReopenStiDevice();
-    } catch (int code) { // a third program has it; the next command tells the user
+    } catch (int code) { // a third program has it; each command tries again
         WriteDriverLogF("ReopenStiDevice throw %d", code);
     }
 }

@@ -30,7 +30,7 @@ std::string KorPanelC::GetVersion() const {
 // ---- The window ----
 
 void KorPanelC::SendScannerInfo() {
-    if (!m_pLibrary->SetScannerInfoW || m_bInfoSent.exchange(true)) return;
+    if (!m_pLibrary->SetScannerInfoW) return;
     PanelScannerInfo info{.driver = &m_Driver,
                           .model = m_Driver.m_nModelStringId,
                           .textProc = PanelTextProc,
@@ -102,6 +102,7 @@ int KorPanelC::Prescan(PrescanProc* callback) {
     if (!window || !m_pLibrary->PrescanA) return PixError::Parameter;
     const bool wasVisible = IsWindowVisible(window);
     Show(SW_HIDE);
+    SendScannerInfo(); // the panel may be that of another driver
     const int result = m_pLibrary->PrescanA(window, callback);
     SetState(PanelPhase::Prescanned, true);
     if (wasVisible) Show(SW_SHOWNORMAL);

@@ -4,8 +4,10 @@
 #include "KorClassLib/throw_error.h"
 #include "platform/makers/korpanel_values.h"
 #include "platform/windows.h"
+#include "sdklib/tags/settings_copy.h"
 #include <atomic>
 #include <memory>
+#include <optional>
 #include <string>
 
 class SDK_DRIVERC;
@@ -25,7 +27,7 @@ public:
     KorPanelC(SDK_DRIVERC& driver, std::string name); // by this name the library knows the driver
     ~KorPanelC();
     void SetScannerIdentity(const ScannerIdentity& scanner) { m_Scanner = scanner; }
-    void SendScannerInfo();                                      // once
+    void SendScannerInfo(); // this thread's next panel or viewer is for this driver
     void CreatePanel(const std::string& name, PanelPhase phase); // None: as the library begins
     bool DestroyPanel();                                         // false: it is still there
     HWND GetWindowHandle() const;
@@ -49,6 +51,8 @@ public:
     int _SendSettings(int tagId, unsigned fields);        // the controls of that setting; 0: all
     int _ReceiveSettings(const PanelControlInfo* change); // throws what the setting's setter throws
     int ReceiveAll();                                     // what the operator has changed since the last time
+    void KeepSettings();                                  // before the operator changes them in the viewer
+    void LeaveSettings(bool takeBack);                    // what he has changed there since
 
     // driver/panel/panel_list.cpp. The panel's callbacks are refused at first.
     void UnlockNotificationMessage();
@@ -61,6 +65,9 @@ private:
     const std::string m_szHelpFile;
     ScannerIdentity m_Scanner;
     std::atomic<HANDLE> m_hPanel = nullptr;
-    std::atomic<bool> m_bInfoSent = false, m_bCreating = false, m_bReceiving = false;
-    bool m_bApplying = false; // under m_csPanelSettings
+    std::atomic<bool> m_bCreating = false, m_bReceiving = false;
+
+    // Under m_csPanelSettings
+    bool m_bApplying = false;
+    std::optional<SettingsCopy> m_Kept;
 };

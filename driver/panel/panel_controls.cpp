@@ -247,3 +247,17 @@ int KorPanelC::ReceiveAll() {
         }
     }
 }
+
+void KorPanelC::KeepSettings() {
+    const CCritSecLock lock(m_Driver.m_csPanelSettings);
+    m_Kept.emplace(m_Driver);
+}
+void KorPanelC::LeaveSettings(bool takeBack) {
+    const CCritSecLock lock(m_Driver.m_csPanelSettings);
+    if (takeBack && m_Kept) {
+        m_Kept->Restore();
+        m_Driver.XResolution.UpdateAxisLengths();
+        m_Driver.YResolution.UpdateAxisLengths();
+    }
+    m_Kept.reset();
+}

@@ -81,13 +81,13 @@ int Change(const Call& call) {
 
 int OnSaveSettings(const Call& call) {
     call.panel._SendSettings(TagId::All, PanelField::All);
-    call.driver.SaveTagsToIni({}, TemporarySettingsFile(call.driver, "korpanel"));
+    call.panel.KeepSettings();
     return 0;
 }
 
 int OnRestoreSettings(const Call& call) {
     const bool takesBack = call.Number() != 0;
-    if (takesBack) call.driver.RestoreTagsFromIni({}, TemporarySettingsFile(call.driver, "korpanel"));
+    call.panel.LeaveSettings(takesBack);
     call.panel._SendSettings(TagId::All, PanelField::All);
     if (!takesBack) PutSettingToNextPage(call.driver);
     return 0;

@@ -1,5 +1,6 @@
 #include "driver/panel/panel_list.h"
 #include "driver/panel/kor_panel.h"
+#include "driver/sdk_driver.h"
 #include <algorithm>
 #include <condition_variable>
 #include <map>
@@ -37,10 +38,20 @@ void KorPanelC::UnlockNotificationMessage() {
     const std::lock_guard lock(g_Lock);
     g_Panels.at(this).isLocked = false;
 }
+// One of them may show a dialog of the driver, which waits for its user: it is cancelled.
 void KorPanelC::LockNotificationMessage() {
+    constexpr std::chrono::milliseconds DialogNeeds(50);
     OutputDebugStringA("LockNotificationMessage start\n");
     std::unique_lock lock(g_Lock);
-    Close(lock, *this);
+    Gate& gate = g_Panels.at(this);
+    gate.isLocked = true;
+    while (!g_CallbackEnded.wait_for(lock, DialogNeeds, [&] { return gate.callbacks == 0; })) {
+        lock.unlock();
+        for (int slot = 0; slot < OpenDialogRegistry::GetCount(); ++slot)
+            if (const HWND dialog = m_Driver.m_OpenDialogs.GetWindow(slot))
+                PostMessageA(dialog, WM_COMMAND, IDCANCEL, 0);
+        lock.lock();
+    }
     OutputDebugStringA("LockNotificationMessage finish\n");
 }
 

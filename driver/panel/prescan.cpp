@@ -30,12 +30,13 @@ private:
 
     Driver& m_Driver;
     const ScopedValue<PanelPrescan*, PanelPrescan*> m_Running;
-    const std::string m_szPrescanFile = TemporarySettingsFile(m_Driver, "prescan");
-    std::optional<Exposure> m_Shown; // of the picture in the page buffer
+    std::optional<Exposure> m_Shown;        // of the picture in the page buffer
+    std::optional<SettingsCopy> m_Settings; // of the last picture that was asked for
 };
 
 namespace {
 int ServeViewer(Driver& driver, int phase, WPARAM w, LPARAM l) {
+    if (!driver.m_pPrescan) return PixError::NotStarted; // it is over
     switch (phase) {
     case KOR_PRESCAN_FILTERIMAGE:
         if (w != 0) *reinterpret_cast<int*>(w) = 0;
@@ -122,7 +123,7 @@ int PanelPrescan::PrescanFilterImage(IMAGEINFO* header) {
     const ScopedValue scanSettings(d.m_dwScanThreadId, GetCurrentThreadId());
     {
         const CCritSecLock lock(d.m_csPanelSettings);
-        d.SaveTagsToIni({}, m_szPrescanFile);
+        m_Settings.emplace(d);
     }
     if (const Exposure exposure = GetExposure(); m_Shown != exposure) {
         m_Shown.reset();
@@ -154,7 +155,8 @@ void ForgetSheet(Driver& d) {
 void PanelPrescan::TakePicture() {
     Driver& d = m_Driver;
     if (!m_Shown) return DropPicture(d);
-    d.RestoreTagsFromIni({}, m_szPrescanFile);
+    m_Settings->Restore();
+    PutSettingToNextPage(d);
     if (d.Compression == Jpeg || d.BarcodeEnable != 0 || SeparatesByPatchCode(d)) DropPicture(d);
 }
 

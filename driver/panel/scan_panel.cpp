@@ -3,17 +3,12 @@
 #include "driver/panel/panel_library.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
-#include "KorClassLib/shared_library.h"
 #include "sdklib/tags/tag_scopes.h"
 
 bool IsScannerOpen(const Driver& driver) { return driver.m_bDriverStarted && driver.m_bDeviceInitialized; }
 
 bool TakesPanelChanges(const Driver& driver) {
     return driver.m_bInPanelPrescan || !(driver.m_dwPanelFlags & (PanelFlag::NoChanges | PanelFlag::NoSettings));
-}
-
-std::string TemporarySettingsFile(const Driver& driver, const char* use) {
-    return GetTempFolder() + "~" + driver.GetModuleBaseName() + "_" + use + ".ini";
 }
 
 // ---- The window ----

@@ -18,8 +18,6 @@ bool TakesPanelChanges(const SDK_DRIVERC& driver); // some models take them only
 bool IsScanGivenUp(SDK_DRIVERC& driver);           // the driver ends, or nobody reads the scan's pages any more
 int PanelPollProc(SDK_DRIVERC& driver);            // PanelStatus bits of the scanner's side
 
-std::string TemporarySettingsFile(const SDK_DRIVERC& driver, const char* use); // ~TQ7730X_<use>.ini
-
 // Fails a running scan and waits for its thread. Nothing calls it: EndDriver cancels the scan instead.
 void MeasureAheadonpagescanByEndDriver(SDK_DRIVERC& driver);
 

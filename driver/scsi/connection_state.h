@@ -19,7 +19,8 @@ struct ConnectionState {
     std::unique_ptr<CRegistryKey> m_lpregGeneral;
 
     // Of the host's thread
-    HANDLE m_hBusyMutex = nullptr, m_hBusyDeviceMutex = nullptr;
+    std::shared_ptr<void> m_hBusyMutex, m_hBusyDeviceMutex; // null: not started
+    bool m_bStarting = false;
     unsigned char m_abServiceData[128]{};
     bool m_bServiceDataRead = false;
     ShadingData m_ShadingData;

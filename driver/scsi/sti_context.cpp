@@ -64,10 +64,11 @@ bool StiDeviceRecord::HasConnection(const std::string& connection) const {
 
 // ---- The library ----
 
-StiContext::StiContext() {
-    if (!HasStillImage()) return;
-    LoadStillImage();
+const std::vector<StiDeviceRecord>& StiContext::FindDevices() {
+    m_Records.clear();
+    if (!m_pStillImage && HasStillImage()) LoadStillImage();
     if (m_pStillImage) ListDevices();
+    return m_Records;
 }
 
 StiContext::~StiContext() {
@@ -80,7 +81,7 @@ void StiContext::LoadStillImage() {
     SDKDebugPrint(GeneralLog, "STI: Load STI");
     char folder[128] = "";
     GetSystemDirectoryA(folder, sizeof folder);
-    m_hLibrary = LoadLibraryA((std::string(folder) + "\\STI.DLL").c_str());
+    if (!m_hLibrary) m_hLibrary = LoadLibraryA((std::string(folder) + "\\STI.DLL").c_str());
     const auto create = FindFunction<StiCreateInstanceWFunction>(m_hLibrary, "StiCreateInstanceW");
     if (!create) return;
     SDKDebugPrint(GeneralLog, "STI: CreateInstance");
@@ -116,9 +117,9 @@ void StiContext::ListDevices() {
 
 // ---- The device ----
 
-void StiContext::Choose(const StiDeviceRecord& record) {
+StiDeviceRecord StiContext::Choose(StiDeviceRecord record) {
     if (record.wideName != m_Chosen.wideName) CloseDevice();
-    m_Chosen = record;
+    return std::exchange(m_Chosen, std::move(record));
 }
 
 void StiContext::OpenDevice() {

@@ -17,13 +17,14 @@ class StiContext {
 public:
     static constexpr char ConnectionPrefix[] = "STI - ";
 
-    StiContext(); // without devices where the system has no Still Image
+    StiContext() = default;
     StiContext(const StiContext&) = delete;
     ~StiContext();
 
-    const std::vector<StiDeviceRecord>& GetRecords() const { return m_Records; }
-    void Choose(const StiDeviceRecord& record); // closes any other device
-    void OpenDevice();                          // the chosen one, if it can be made; throws PixError::DeviceLocked
+    const std::vector<StiDeviceRecord>& FindDevices(); // none where the system has no Still Image
+    const std::vector<StiDeviceRecord>& GetRecords() const { return m_Records; } // found last
+    StiDeviceRecord Choose(StiDeviceRecord record); // closes any other device; answers the choice before
+    void OpenDevice();                              // the chosen one, if it can be made; throws PixError::DeviceLocked
     void CloseDevice();
     bool IsOpen() const { return m_pDevice != nullptr; }
     const std::string& GetChosenName() const { return m_Chosen.internalName; }

@@ -32,9 +32,10 @@ void StiDevice::Terminate() {
     m_Aspi.Terminate();
 }
 
-StiContext& StiDevice::GetContext() {
+// A scanner may have been plugged in since the last time.
+const std::vector<StiDeviceRecord>& StiDevice::FindStiDevices() {
     if (!m_pContext) m_pContext = std::make_unique<StiContext>();
-    return *m_pContext;
+    return m_pContext->FindDevices();
 }
 
 // ---- Opening a scanner ----
@@ -53,28 +54,39 @@ void StiDevice::Open(const std::string& connection) {
 }
 
 void StiDevice::OpenSti(const std::string& connection) {
-    StiContext& context = GetContext();
-    const auto record = std::ranges::find_if(context.GetRecords(), [&](const StiDeviceRecord& each) {
+    const std::vector<StiDeviceRecord>& records = FindStiDevices();
+    const auto record = std::ranges::find_if(records, [&](const StiDeviceRecord& each) {
         return each.HasConnection(connection) && MatchSTI(each.displayName);
     });
-    if (record == context.GetRecords().end()) {
-        context.CloseDevice(); // commands for this scanner must not reach the one before
-        ThrowError(PixError::NoConnection);
-    }
-    context.Choose(*record);
+    // Commands for a scanner that is not there must not reach the one before.
+    m_pContext->Choose(record == records.end() ? StiDeviceRecord() : *record);
+    OpenChosen();
+}
+
+void StiDevice::OpenChosen() {
     try {
-        context.OpenDevice();
+        m_pContext->OpenDevice();
     } catch (int) {
         ThrowError(PixError::NoConnection);
     }
-    if (!context.IsOpen()) ThrowError(PixError::NoConnection);
+    if (!m_pContext->IsOpen()) ThrowError(PixError::NoConnection);
 }
 
-void StiDevice::OpenStiDevice() {
-    if (!m_bUseAspi && m_pContext) m_pContext->OpenDevice();
-}
 void StiDevice::CloseStiDevice() {
-    if (m_pContext) m_pContext->CloseDevice();
+    if (m_pContext) m_Lent = m_pContext->Choose({});
+}
+void StiDevice::OpenStiDevice() {
+    if (m_bUseAspi || !m_pContext) return;
+    m_pContext->Choose(m_Lent);
+    TakeBack();
+}
+void StiDevice::TakeBack() {
+    OpenChosen();
+    NotifySti();
+}
+void StiDevice::NotifySti() {
+    constexpr std::uintptr_t DriverIsHere = 1; // the value itself, not its address
+    SendEscape(StiNotify, reinterpret_cast<void*>(DriverIsHere));
 }
 void StiDevice::SendEscape(DWORD function, void* in) {
     if (IsSti()) m_pContext->Escape(function, in);
@@ -99,7 +111,7 @@ void StiDevice::IterateBegin() {
     m_bFirstNext = m_bNoDevice = true;
     m_bStiFound = m_bAspiStarted = false;
     m_nNextRecord = 0;
-    GetContext();
+    FindStiDevices();
 }
 
 bool StiDevice::IterateNext(std::string& name, std::string& description) {
@@ -110,7 +122,7 @@ bool StiDevice::IterateNext(std::string& name, std::string& description) {
         return true;
     }
     m_bNoDevice = false;
-    const std::vector<StiDeviceRecord>& records = GetContext().GetRecords();
+    const std::vector<StiDeviceRecord>& records = m_pContext->GetRecords();
     while (m_nNextRecord < records.size()) {
         const StiDeviceRecord& record = records[m_nNextRecord++];
         if (!MatchSTI(record.displayName)) continue;
@@ -128,7 +140,7 @@ bool StiDevice::IterateNext(std::string& name, std::string& description) {
 }
 
 StiDevice::Probe StiDevice::ProbeSti(const StiDeviceRecord& record) {
-    StiContext& context = GetContext();
+    StiContext& context = *m_pContext;
     m_bUseAspi = false;
     try {
         context.Choose(record);
@@ -193,9 +205,14 @@ void StiDevice::SendRecord(const ScsiRequest& request) {
 
 void StiDevice::ExecuteSti(const ScsiRequest& request) {
     constexpr DWORD HasSense = 4;
-    if (!m_pContext || !m_pContext->IsOpen()) ThrowError(PixError::NoConnection);
+    if (!m_pContext) ThrowError(PixError::NoConnection);
+    if (!m_pContext->IsOpen()) TakeBack(); // another program may have had it
     SendRecord(request);
     if (m_dwStatus == StiGood) return;
+    if (m_dwStatus == 0) { // it is unplugged, or was since the last command
+        m_pContext->CloseDevice();
+        ThrowError(PixError::NoConnection);
+    }
     std::ranges::fill(m_abSense, 0);
     const Command<SenseCDB> cdb;
     const ScsiRequest sense = ScsiRequest::Read(cdb, Bytes(m_abSense).first(SenseData.length));

@@ -23,8 +23,9 @@ public:
     void CancelCommand() { m_Aspi.Cancel(); } // another thread's, unless it ends soon
 
     bool IsSti() const { return !m_bUseAspi && m_pContext && m_pContext->IsOpen(); }
-    void OpenStiDevice(); // again, after another program had it; PixError::DeviceLocked: it still has
-    void CloseStiDevice();
+    void CloseStiDevice(); // for another program
+    void OpenStiDevice();  // PixError::NoConnection: it still has it, and each command tries again
+    void NotifySti();      // that this driver has it
     void SendEscape(DWORD function, void* in);
 
     ScsiAddress GetScsiAddress() const { return m_Aspi.GetAddress(); }
@@ -39,8 +40,10 @@ protected:
 private:
     enum class Probe { Missing, Locked, Found };
 
-    StiContext& GetContext();
+    const std::vector<StiDeviceRecord>& FindStiDevices();
     void OpenSti(const std::string& connection);
+    void OpenChosen();
+    void TakeBack();
     Probe ProbeSti(const StiDeviceRecord& record);
     void ExecuteSti(const ScsiRequest& request);
     void SendRecord(const ScsiRequest& request);
@@ -48,6 +51,7 @@ private:
 
     AspiDevice m_Aspi;
     std::unique_ptr<StiContext> m_pContext;
+    StiDeviceRecord m_Lent; // to another program
     bool m_bUseAspi = false;
     bool m_bFirstNext = false, m_bStiFound = false, m_bAspiStarted = false;
     size_t m_nNextRecord = 0;

@@ -43,6 +43,7 @@ bool Config_1C::Offers(int model, const std::string& connection) {
 
 // Looks for the model that ScannerID names; where there is none, for all.
 void Config_1C::FindScanners() {
+    const CCritSecLock commandsWait(GetCommandLock()); // the panel's would reach the scanner that is being asked
     driver.InitializeDevice();
     SDKDeviceBaseC& device = driver.GetDevice();
     int& model = driver.m_nModelStringId;

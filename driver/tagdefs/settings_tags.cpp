@@ -65,12 +65,11 @@ static Choice PreScans(Driver& d) {
 int TagPreScanC::Read(int) {
     if (!HasPanelWindow(driver)) return 0;
     const int mode = driver.PrescanMode;
-    return mode == 3 || (mode != 0 && m_bPreScan);
+    return mode == 3 || (mode != 0 && Stored(0) != 0);
 }
 void TagPreScanC::WriteOwn(int index, const int& on) {
     const int mode = driver.PrescanMode;
     Store(index, mode == 0 ? 0 : mode == 3 ? 1 : on);
-    m_bPreScan = Stored(index) != 0;
     if (driver.m_bScanning && driver.IsScanThread()) ShareValues();
 }
 

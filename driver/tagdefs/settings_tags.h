@@ -27,7 +27,6 @@ public:
 private:
     void FollowStored() override { m_bPreScan = Stored(0) != 0; }
     void WriteOwn(int index, const int& on) override;
-    std::atomic<bool> m_bPreScan = false; // as last set: a scan that runs sees it at once
 };
 
 struct SettingsTags {

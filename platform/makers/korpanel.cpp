@@ -52,6 +52,9 @@ int OnPanelThread(const std::function<int()>& action) {
     return answer;
 }
 
+thread_local PanelScannerInfo t_told;    // by the driver that will open something on this thread
+thread_local PanelScannerInfo t_scanner; // of the viewer that runs on this thread
+
 bool IsList(PanelControl control) { return control >= PanelControl::ScanSide && control <= PanelControl::Resolution; }
 
 // ---- The window ----
@@ -62,6 +65,7 @@ HANDLE CreateWithFlags(const char* name, unsigned flags) {
         panel.window = window;
         panel.name = name;
         panel.flags = flags;
+        panel.scanner = t_told;
         panel.state = static_cast<int>(PanelPhase::Idle);
     });
     Send(PanelCommand::Localise, 0, reinterpret_cast<LPARAM>(window));
@@ -101,9 +105,7 @@ int GetState(HWND, korpanel::Selector selector) {
     return With([](Panel& panel) { return panel.buttons; });
 }
 
-void SetScannerInfo(const PanelScannerInfo* info) {
-    With([=](Panel& panel) { panel.scanner = *info; });
-}
+void SetScannerInfo(const PanelScannerInfo* info) { t_told = *info; }
 void ForgetScannerInfo(void* driver) {
     With([=](Panel& panel) {
         if (panel.scanner.driver == driver) panel.scanner = {};
@@ -188,7 +190,7 @@ int RunViewer(korpanel::PrescanProc* callback) {
         }
         return next;
     });
-    Viewer viewer(callback);
+    Viewer viewer(t_scanner.driver, callback);
     Send(PanelCommand::SaveSettings);
     int result = viewer.Call(KOR_PRESCAN_READIMAGE);
     if (result == 0) result = viewer.Refresh();
@@ -200,7 +202,10 @@ int RunViewer(korpanel::PrescanProc* callback) {
     return result;
 }
 int Prescan(HWND, korpanel::PrescanProc* callback) {
-    return OnPanelThread([=] { return RunViewer(callback); });
+    return OnPanelThread([=, scanner = t_told] {
+        t_scanner = scanner;
+        return RunViewer(callback);
+    });
 }
 
 // ---- The log ----
@@ -293,7 +298,8 @@ int Choose(PanelControl list, const std::string& text) {
 }
 
 int Send(PanelCommand command, WPARAM w, LPARAM l) {
-    const auto [scanner, window] = With([](Panel& panel) { return std::pair(panel.scanner, panel.window); });
+    const auto [scanner, window] =
+        With([](Panel& panel) { return std::pair(t_scanner.driver ? t_scanner : panel.scanner, panel.window); });
     if (!scanner.commandProc) return ControlIsOff;
     return OnPanelThread([&, &to = scanner, from = window] { return to.commandProc(to.driver, from, command, w, l); });
 }
@@ -312,10 +318,7 @@ void UseViewer(std::function<int(Viewer& viewer)> person) {
     With([&](Panel& panel) { panel.viewers.push_back(std::move(person)); });
 }
 
-int Viewer::Call(int phase, WPARAM w, LPARAM l) const {
-    const auto [driver, window] = With([](Panel& panel) { return std::pair(panel.scanner.driver, panel.window); });
-    return callback_(driver, window, phase, w, l);
-}
+int Viewer::Call(int phase, WPARAM w, LPARAM l) const { return callback_(driver_, Look().window, phase, w, l); }
 
 // The driver's pixels last until it is called again.
 int Viewer::Refresh() {

@@ -140,6 +140,7 @@ inline constexpr ExportName<HWND(int kind)> GetWindowHandle{"GetWindowHandle"};
 inline constexpr ExportName<int(HWND window, int showCommand)> ShowPanel{"ShowPanel"};
 inline constexpr ExportName<BOOL(HWND window, PanelPhase phase)> SetPanelState{"SetPanelState"}; // true: it changed
 inline constexpr ExportName<int(HWND window, Selector selector)> GetPanelState{"GetPanelState"};
+// Of the driver whose panel or viewer the thread opens next. A program's drivers share one panel window.
 inline constexpr ExportName<void(const PanelScannerInfo* info)> SetScannerInfoW{"SetScannerInfoW"};
 inline constexpr ExportName<void(void* driver)> DeleteScannerInfo{"DeleteScannerInfo"};
 inline constexpr ExportName<int(void* pointer, PanelNotice notice, WPARAM w, LPARAM l)> NotifyPanel{"NotifyPanel"};

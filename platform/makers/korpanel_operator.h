@@ -51,7 +51,7 @@ void WhileWaiting(std::function<void(int poll)> person);
 // The prescan viewer with the sheet in it
 class Viewer {
 public:
-    explicit Viewer(korpanel::PrescanProc* callback) : callback_(callback) {}
+    Viewer(void* driver, korpanel::PrescanProc* callback) : driver_(driver), callback_(callback) {}
     int Call(int phase, WPARAM w = 0, LPARAM l = 0) const;
     int Refresh();             // asks the driver for the picture anew
     int Tick(int& keys) const; // not 0: the driver wants the viewer to close with that code
@@ -60,6 +60,7 @@ public:
     std::vector<unsigned char> pixels;
 
 private:
+    void* const driver_;
     korpanel::PrescanProc* const callback_;
 };
 // Queued, one for each prescan; answers how the viewer is left (see PrescanA). Without one the first picture is

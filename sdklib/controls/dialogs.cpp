@@ -59,12 +59,14 @@ int SDKDriverBaseC::ConfigureDialog(HWND parent) {
 
     const int result = DoModalDialog(parent, "CONFIGUREDIALOG", DialogFlag::SetupOnly);
     if (!scanner) return result;
-    if (result == 0) {
+    const bool isRefused = result == 0 && m_bScanning; // the host has begun a scan meanwhile, which has its connection
+    if (result == 0 && !isRefused) {
         scanner->SetAscii(scanner->GetAscii());
     } else if (scanner->StoredText() != chosen) {
         scanner->StoreText(chosen);
         WriteSetscanTexts(*this, {{"Model", model}, {"Connection", connection}});
     }
+    if (isRefused) ThrowError(PixError::DriverBusy);
     return result;
 }
 

@@ -126,9 +126,9 @@ void SetPaintCallback(const Call& call) {
 // A started driver goes on with the scanner that was chosen.
 void Configure(const Call& call) {
     // The dialog asks all scanners, with the connection that a running scan uses. The pages of an ended one stay.
-    if (call.driver.m_bScanning) call.driver.ScanAheadClearInternal();
+    if (call.driver.m_bScanning) ThrowError(PixError::DriverBusy);
     call.driver.ConfigureDialog(call.Window());
-    if (!call.driver.m_bDriverStarted) return;
+    if (!call.driver.m_bDriverStarted || call.driver.m_bScanning) return;
     const std::string connection = ReadSetscanText(call.driver, "Connection");
     call.driver.GetDevice().Close();
     call.driver.GetDevice().Open(connection);

@@ -211,7 +211,7 @@ TEST_F(BexaCommands, OneSideInColourTheOtherWithExposureAndDropOut) {
     EXPECT_EQ(Hex({&page[9], 4}), "09000003");
     driver.ReverseScanType = 1; // the back comes first, in colour
     page = ScanModes()["MODE 36"];
-    EXPECT_EQ(Hex({&page[11], 2}), "0200");
+    EXPECT_EQ(Hex({&page[11], 2}), "0300");
 }
 
 TEST_F(BexaCommands, ImprinterGoesOnFromItsOwnCount) {

@@ -135,11 +135,14 @@ TEST_F(ScsiConnection, FindsTheScannersOfABus) {
 }
 
 TEST_F(ScsiConnection, FindsTheScannersAtTheUsbPort) {
-    platform::AddStillImageDevice();
+    Connection connection;
+    EXPECT_THAT(connection.List(), ElementsAre(StartsWith("SCSI 3")));
+    platform::AddStillImageDevice(); // plugged in since
     platform::AddStillImageDevice({.internalName = "camera\\0009", .description = "A CAMERA"});
     platform::AddStillImageDevice(
         {.internalName = "x\\abcd", .description = "ORVIK TQ-3410 USB", .product = "TQ-3410", .largeTransfers = false});
-    Connection connection;
+    connection.Open("STI - abcd");
+    EXPECT_EQ(connection.GetProduct(), "TQ-3410 ");
     EXPECT_THAT(connection.List(), ElementsAre("STI - 0001", "STI - abcd"));
 
     // Each name leads to its own scanner, also after the other one was open.
@@ -162,6 +165,16 @@ TEST_F(ScsiConnection, FindsTheScannersAtTheUsbPort) {
     EXPECT_EQ(ThrownCode([&] { connection.Open("STI - 0001"); }), PixError::NoConnection);
     EXPECT_EQ(connection.TestUnitReady(), PixError::NoConnection);
     EXPECT_THAT(connection.List(), ElementsAre(StartsWith("SCSI 3")));
+}
+
+TEST_F(ScsiConnection, AUsbScannerThatIsPluggedInAgain) {
+    platform::AddStillImageDevice();
+    Connection connection(Sti);
+    platform::RemoveStillImageDevices();
+    EXPECT_EQ(connection.TestUnitReady(), PixError::NoConnection);
+    EXPECT_EQ(connection.TestUnitReady(), PixError::NoConnection);
+    platform::AddStillImageDevice();
+    EXPECT_EQ(connection.TestUnitReady(), 0);
 }
 
 TEST_F(ScsiConnection, OffersOnlyTheScannerWhoseKeyStartedTheProgram) {

@@ -74,6 +74,7 @@ TEST_F(ScsiDriver, OneInquiryServesAllDriversOfAScanner) {
     scanner.ForgetCommands();
 
     BexaDriver second;
+    second.m_bDriverStarted = true;
     second.m_Device.Initialize(0);
     second.m_Device.Open("SCSI 3:0");
     EXPECT_EQ(second.StandardInquiry().data(), answer.data());
@@ -324,17 +325,44 @@ TEST(ScsiStart, OverStillImage) {
     EXPECT_THAT(platform::TheScanner().Commands(), IsEmpty());
 }
 
+constexpr char ModelMutex[] = "KOR_MUTEX_TQ7730X-Orvik TQ-7730X";
+
 TEST(ScsiStart, LeavesTheScannerOfAnotherProgramAlone) {
-    platform::Reset();
-    const HANDLE other = CreateMutexA(nullptr, FALSE, "KOR_MUTEX_TQ7730X-Orvik TQ-7730X");
-    BexaDriver driver;
-    driver.NewDriver();
-    EXPECT_EQ(ThrownCode([&] { driver.StartDriver(); }), -4539);
-    platform::TheScanner().ForgetCommands();
-    driver.HandleMessage(nullptr, int(host::Message::ScanAheadClear), 0, 0); // would eject the other's sheet
-    driver.EndDriver();
-    EXPECT_THAT(platform::TheScanner().Commands(), IsEmpty());
+    const FreshMachine machine;
+    const HANDLE other = CreateMutexA(nullptr, FALSE, ModelMutex);
+    LinkedDriver host;
+    EXPECT_EQ(host.Send(host::Message::StartDriver), PixError::DriverBusy);
+    for (const TagRegistryEntry& entry : host.Inside().m_Tags) {
+        if (!entry.tag->IsInitialized() || entry.id == 0) continue;
+        int value[2]{};
+        host.Send(host::Message::GetLong, entry.id, value);
+    }
+    host.Send(host::Message::SetText, "EndorserString", "Mine");
+    for (const char* const counter : {"EndorserIncStart", "ScannerPanelCounter", "ScannerTotalCounter"})
+        host.SendNumber(host::Message::SetLong, IdOf(counter), 7);
+    host.Send(host::Message::ScanAheadClear); // would eject the other's sheet
+    LinkedDriver second;
+    EXPECT_EQ(second.Send(host::Message::StartDriver), PixError::DriverBusy);
+    host.End();
+    EXPECT_THAT(platform::TheScanner().Commands(), Each(Field(&platform::CommandRecord::name, "INQ")))
+        << "who is there may be asked";
     CloseHandle(other);
+}
+
+TEST(ScsiStart, TheScannerIsTakenUntilTheLastDriverOfAProgramHasEnded) {
+    const FreshMachine machine;
+    const auto isTaken = [] {
+        const HANDLE mutex = CreateMutexA(nullptr, FALSE, ModelMutex);
+        const bool existed = GetLastError() == ERROR_ALREADY_EXISTS;
+        CloseHandle(mutex);
+        return existed;
+    };
+    LinkedDriver first, second;
+    for (LinkedDriver* const driver : {&first, &second}) EXPECT_EQ(driver->Send(host::Message::StartDriver), 0);
+    first.End();
+    EXPECT_TRUE(isTaken());
+    second.End();
+    EXPECT_FALSE(isTaken());
 }
 
 } // namespace

@@ -29,7 +29,8 @@ TEST(NewInstallation, ThePersonConfiguresTheScannerWhenTheDriverStarts) {
     const auto chooseAndCancel = [](Person& person) { person.Choose("Config_1", "Orvik TQ-3410 on SCSI 5"); };
     EXPECT_EQ(Person::In(start, chooseAndCancel), PixError::NoScanner);
     EXPECT_EQ(Person::In(start,
-                         [](Person& person) {
+                         [&](Person& person) {
+                             EXPECT_EQ(start(), PixError::DriverBusy) << "the host's message loop starts it once more";
                              platform::AddScanner({.target = 6}, "TQ-5520");
                              EXPECT_EQ(person.Entries("Config_1").size(), 2u);
                              person.Click("Rescan");
@@ -148,6 +149,27 @@ TEST_F(Dialogs, ARunningScanDoesNotSeeThem) {
     host.End();
     EXPECT_EQ(host.page.Tag("SamplesPerPixel"), 3);
     EXPECT_EQ(host.page.data.size(), 96u * 96 * 3);
+}
+
+TEST_F(Dialogs, NoOtherScannerIsChosenWhileOneScans) {
+    platform::AddScanner({.target = 5});
+    host.Choose("XResolution=100, ScanAhead=1");
+    host.scanner.AddSheets({SmallSheet(), SmallSheet(), SmallSheet()});
+    std::latch isRefused(1);
+    std::atomic<int> sheets = 0;
+    host.scanner.BeforeCommand([&](const std::string& command) {
+        if (command == "SCAN" && ++sheets == 2) isRefused.wait();
+    });
+    const auto scanAndChoose = [&](Person& person) {
+        EXPECT_EQ(host.ScanPage(), 0);
+        person.Choose("Config_1", "Orvik TQ-7730X on SCSI 5");
+        person.Ok();
+    };
+    EXPECT_EQ(host.In(Message::ConfigureDialog, scanAndChoose), PixError::DriverBusy);
+    EXPECT_EQ(ReadSetscanText(d, "Connection"), "SCSI 3");
+    EXPECT_EQ(host.Send(Message::ConfigureDialog), PixError::DriverBusy);
+    isRefused.count_down();
+    EXPECT_EQ(host.ScanAll().size(), 2u);
 }
 
 TEST_F(Dialogs, AScanFromWithinOneKeepsItsLimits) {

@@ -74,6 +74,21 @@ TEST(PanelCallbacks, EndOfTheDriverWaitsForARunningCommandAndRefusesLaterOnes) {
     EXPECT_EQ(panel::Look().scanner.driver, nullptr);
 }
 
+TEST(PanelCallbacks, EndOfTheDriverClosesTheDialogThatThePanelHasOpened) {
+    PanelHost host;
+    std::promise<void> isOpen;
+    auto about = std::async(std::launch::async, [&] {
+        return Person::In([] { return panel::Send(PanelCommand::About); },
+                          [&](Person& box) {
+                              isOpen.set_value();
+                              while (box.IsOpen()) TurnHostsMessageLoop();
+                          });
+    });
+    isOpen.get_future().wait();
+    host.End();
+    EXPECT_EQ(about.get(), 0);
+}
+
 TEST(PanelCallbacks, PanelPollsAndChangesWhileTheHostScansAndEnds) {
     SettingsPanelHost host;
     host.scanner.AddSheets({{}, {}, {}});

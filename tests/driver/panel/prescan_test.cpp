@@ -153,17 +153,77 @@ TEST(Prescan, OverUsbTheOperatorFeedsAndLooksAtASheet) {
 }
 
 TEST(Prescan, TakenPictureKeepsTheSettingsThatMadeIt) {
+    for (const bool asksForPaper : {true, false}) {
+        PanelHost host;
+        host.Set("TagPreScan", 1);
+        host.scanner.AddSheet(Wedge("1"));
+        panel::UseViewer([&](panel::Viewer& viewer) {
+            Brighten(60)(viewer);
+            panel::Change(PanelControl::BrightnessSlider, 200);
+            return korpanel::PrescanImageTaken;
+        });
+        if (asksForPaper) {
+            EXPECT_EQ(host.AskForPaper(), ScanningHost::Paper);
+        }
+        EXPECT_EQ(host.ScanPage(), 0);
+        EXPECT_EQ(Count(host.scanner, "RESCAN"), 2);
+        EXPECT_EQ(host.Get("Brightness"), 60) << asksForPaper;
+    }
+}
+
+TEST(Prescan, EachDriverOfAProgramHasItsOwnViewer) {
+    PanelHost first;
+    LinkedDriver second;
+    ASSERT_EQ(second.Send(Message::StartDriver), 0);
+    second.SetResolution(100);
+    const auto prescan = [&](LinkedDriver& driver, int brightness) {
+        std::optional<panel::Viewer> closed;
+        driver.Set("TagPreScan", 1);
+        first.scanner.AddSheet(Wedge("1"));
+        panel::UseViewer([&](panel::Viewer& viewer) {
+            closed.emplace(viewer);
+            return Brighten(brightness)(viewer);
+        });
+        int answer = 0;
+        EXPECT_EQ(driver.Send(Message::IsPaperLoaded, 1, &answer), 0);
+        EXPECT_EQ(answer, ScanningHost::Paper);
+        ASSERT_TRUE(closed);
+        EXPECT_EQ(closed->Refresh(), PixError::NotStarted);
+        EXPECT_EQ(driver.Send(Message::ScanAheadClear), 0);
+    };
+    prescan(second, 60);
+    prescan(first, 90);
+    EXPECT_EQ(first.Get("Brightness"), 90);
+    EXPECT_EQ(second.Get("Brightness"), 60);
+}
+
+TEST(Prescan, CancelTakesBackAllThatTheOperatorHasChangedAndNothingElse) {
     PanelHost host;
-    host.Set("TagPreScan", 1);
+    const auto settings = [&] {
+        std::map<std::string, std::string> stored;
+        for (const TagRegistryEntry& entry : host.Inside().m_Tags)
+            if (entry.tag->IsSaveable())
+                entry.tag->ForEachVersion([&] { stored[entry.tag->GetVersionKey()] = entry.tag->StoredText(); });
+        return stored;
+    };
+    host.BecomeTwainHost();
+    host.Choose("TwainScanMode=Page, ScanAhead=1, DetectJobSep=2, TagPreScan=1, Brightness=90");
     host.scanner.AddSheet(Wedge("1"));
-    panel::UseViewer([&](panel::Viewer& viewer) {
-        Brighten(60)(viewer);
-        panel::Change(PanelControl::BrightnessSlider, 200);
-        return korpanel::PrescanImageTaken;
-    });
-    EXPECT_EQ(host.ScanAll().size(), 1u);
-    EXPECT_EQ(Count(host.scanner, "RESCAN"), 2);
-    EXPECT_EQ(host.Get("Brightness"), 60);
+    const auto before = settings();
+    panel::UseViewer(Brighten(60, korpanel::PrescanCancelled));
+    EXPECT_EQ(host.AskForPaper(), PixError::Cancelled);
+    EXPECT_THAT(settings(), testing::ContainerEq(before));
+}
+
+TEST(Prescan, TakenPictureCostsATwainHostNeitherSettingsNorSheets) {
+    PanelHost host;
+    host.BecomeTwainHost();
+    host.Choose("TwainScanMode=Page, ScanAhead=1, DetectJobSep=2, TagPreScan=1");
+    host.scanner.AddSheets({Wedge("1"), Wedge("2")});
+    panel::UseViewer(Brighten(60, korpanel::PrescanImageTaken));
+    EXPECT_EQ(host.ScanAll().size(), 2u);
+    EXPECT_EQ(host.Get("DetectJobSep"), 2);
+    EXPECT_EQ(host.Get("ScanAhead"), 1);
 }
 
 TEST(Prescan, NoSideIsLostWhenTheHostGetsANewPanelForEachStack) {

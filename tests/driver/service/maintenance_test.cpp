@@ -145,6 +145,9 @@ TEST_F(UsbAdjustment, EndsThoughAThirdProgramHasTheScanner) {
     platform::EndProcesses(0);
     LetTimePass();
     ExpectIdle();
+    EXPECT_FALSE(HasScanner());
+    platform::FailLockDevice(false);
+    EXPECT_TRUE(HasScanner());
 }
 
 TEST_F(UsbAdjustment, OutlivesTheDriver) {
