@@ -25,7 +25,6 @@ public:
     int Read(int index) override;
 
 private:
-    void FollowStored() override { m_bPreScan = Stored(0) != 0; }
     void WriteOwn(int index, const int& on) override;
 };
 

@@ -1,5 +1,6 @@
 // A setting that comes back brings back what it had changed elsewhere: all reads as before, and the next page is the
 // same.
+#include "sdklib/tags/tag_scopes.h"
 #include "tests/driver/scanning_host.h"
 #include <gmock/gmock.h>
 #include <random>
