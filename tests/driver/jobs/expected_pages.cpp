@@ -180,7 +180,8 @@ private:
     std::string Addon() {
         const bool isTold = m_Job.addon && (!m_Expected.isBack || !m_Page.printed.empty());
         if (m_Page.printed != (isTold ? Format("No.%03d", m_Expected.count) : "")) return "another printed text";
-        if (m_Sheet.degrees != 0 || m_Sheet.ground != 0) return ""; // the text lies on the black ground
+        // The text lies on the black ground, or beside the area.
+        if (m_Sheet.degrees != 0 || m_Sheet.ground != 0 || m_Job.area) return "";
         constexpr double Step = 0.3;
         constexpr Extent Beginning{15, 3};
         int dark = 0;
