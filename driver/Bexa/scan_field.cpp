@@ -15,8 +15,8 @@ struct InchArea {
 InchArea Inches(const DetectedArea& area) { return {area.X, area.Y, area.Width, area.Length}; }
 InchArea Inches(const Rational (&area)[4]) { return {area[0], area[1], area[2], area[3]}; }
 AreaPixels InPixels(const InchArea& area, const Rational& resolution) {
-    const auto pixels = [&](const Rational& inches) { return (inches * resolution).IntegerPart(); };
-    return {pixels(area.x), pixels(area.y), pixels(area.width), pixels(area.length)};
+    return {ToPixels(area.x, resolution), ToPixels(area.y, resolution), ToPixels(area.width, resolution),
+            ToPixels(area.length, resolution)};
 }
 bool IsSideways(int orientation) { return orientation == 2 || orientation == 4; }
 
@@ -30,6 +30,14 @@ InchArea HostArea(Driver& driver) {
     const auto read = [&](InchTagC& tag) { return fixed ? tag.Stored(0) : tag.GetChoice().defaultValue; };
     return {read(driver.XPositionInch), read(driver.YPositionInch), read(driver.ImageWidthInch),
             read(driver.ImageLengthInch)};
+}
+
+// Deskew and border removal need the paper's edges. The host's area is cut out when they are done.
+bool IsPageScannedWhole(Driver& driver) {
+    return driver.TagAutoSize == 0 && (driver.Deskew != 0 || driver.CropDetect != 0);
+}
+int ScannedMargin(Driver& driver) {
+    return IsPageScannedWhole(driver) ? std::max(int(driver.Marginmm), 0) : int(driver.Marginmm);
 }
 
 InchArea OnPage(InchArea area, const Rational& width, const Rational& length, const Driver& driver) {
@@ -81,20 +89,24 @@ InchArea FoundInScanner(Driver& driver) {
 // ---- Its place in the scanner ----
 
 // In pixels of the second resolution, if there is one, the margin is whole as well.
-int MarginPixels(Driver& driver, int resolution, int resolution2) {
-    const int margin = PixelsFromMillimetres(driver.Marginmm, resolution);
+int MarginPixels(int millimetres, int resolution, int resolution2) {
+    const int margin = PixelsFromMillimetres(millimetres, resolution);
     return resolution2 ? margin * resolution2 / resolution * resolution / resolution2 : margin;
 }
 
-AreaPixels PlaceInScanner(const Driver& driver, const AreaPixels& area, int margin, int feedWidth, bool centred,
+// What a negative margin leaves too little of grows to the right and down: on the page, before that is turned.
+AreaPixels WithMargin(const Driver& driver, const AreaPixels& area, int margin, const Rational& resolution) {
+    return {area.X - margin, area.Y - margin,
+            std::max(area.Width + 2 * margin, ToPixels(driver.m_MinWidth, resolution)),
+            std::max(area.Length + 2 * margin, ToPixels(driver.m_MinLength, resolution))};
+}
+
+AreaPixels PlaceInScanner(const Driver& driver, AreaPixels area, int feedWidth, bool centred,
                           const Rational& resolution) {
-    const auto pixels = [&](const Rational& inches) { return (inches * resolution).IntegerPart(); };
-    const int offset =
-        centred ? ((driver.m_MaxWidth * resolution - Rational(feedWidth)) / Rational(2)).IntegerPart() : 0;
-    const int left = std::max(area.X - margin + offset, 0), top = area.Y - margin;
-    const int right = std::min(area.X + area.Width + margin + offset, pixels(driver.m_MaxWidth));
-    return {left, top, std::max(right - left, pixels(driver.m_MinWidth)),
-            std::max(area.Length + 2 * margin, pixels(driver.m_MinLength))};
+    const Rational field = driver.m_MaxWidth * resolution;
+    if (centred) area.X += ((field - Rational(feedWidth)) / Rational(2)).IntegerPart();
+    const int left = std::max(area.X, 0), right = std::min(area.X + area.Width, field.IntegerPart());
+    return {left, area.Y, std::max(right - left, 1), std::max(area.Length, 1)}; // 0 while a sheet is being measured
 }
 } // namespace
 
@@ -120,21 +132,24 @@ int BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixel
     AreaPixels area{0, 0, paper.FeedWidth, paper.FeedLength};
     if (fixedSize) {
         Rational width(paper.FeedWidth, resolution), length(paper.FeedLength, resolution);
-        InchArea window = HostArea(*this);
         const bool sideways = IsSideways(DataOrientation);
         if (sideways) std::swap(width, length);
+        InchArea window = IsPageScannedWhole(*this) ? InchArea{0, 0, width, length} : HostArea(*this);
         if (asFed) {
             window = TurnedToScanner(*this, window, width, length);
             if (sideways) std::swap(width, length);
         }
         area = InPixels(OnPage(window, width, length, *this), resolution);
+        area = WithMargin(*this, area, MarginPixels(ScannedMargin(*this), resolution, resolution2), resolution);
         if (!asFed) area = TurnedToScanner(area, paper, GetScanOrientation());
     } else if (IsSizeFound(*this)) {
         const bool detected = m_ScannerState.Is(bPageProcessingTagsPut);
-        area = InPixels(detected ? Inches(FindDetectedArea(*this)) : FoundInScanner(*this), resolution);
+        const InchArea found = detected ? Inches(FindDetectedArea(*this)) : FoundInScanner(*this);
+        area = InPixels(found, resolution);
+        area.X = ToNearestPixel(found.x, resolution);
+        area.Y = ToNearestPixel(found.y, resolution);
     }
-    const int margin = fixedSize ? MarginPixels(*this, resolution, resolution2) : 0;
-    area = PlaceInScanner(*this, area, margin, paper.FeedWidth, !flatbed, resolution);
+    area = PlaceInScanner(*this, area, paper.FeedWidth, !flatbed, resolution);
     if (flatbed) { // its origin is the far corner
         area.X = paper.FeedWidth - (area.X + area.Width);
         area.Y = paper.FeedLength - (area.Y + area.Length);
@@ -149,27 +164,44 @@ int BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixel
 int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,
                                   int resolution, bool asFed, int resolution2) {
     if (resolution == 0) resolution = XResolution.Dpi();
-    const bool fixedSize = TagAutoSize == 0;
-    const bool detected = !fixedSize && OwnsScan() && m_ScannerState.Is(bPageProcessingTagsPut);
-    AreaPixels area{0, 0, (m_MaxWidth * resolution).IntegerPart(), (m_MaxLength * resolution).IntegerPart()};
-    if (detected) {
+    const auto inScanner = [&](const AreaPixels& area) {
+        return PlaceInScanner(*this, area, paper.FeedWidth, true, resolution);
+    };
+    const auto withMargin = [&](const AreaPixels& area, int millimetres) {
+        return WithMargin(*this, area, MarginPixels(millimetres, resolution, resolution2), resolution);
+    };
+    const Rational width(paper.OutWidth, resolution), length(paper.OutLength, resolution);
+    const auto partOfPage = [&](const InchArea& part, int margin) {
+        const AreaPixels area = InPixels(OnPage(part, width, length, *this), resolution);
+        return inScanner(TurnedToScanner(withMargin(area, margin), paper, KorScanOrientation));
+    };
+    const int rotation = IsDirectionFound(*this) ? m_DirectionResult.lAngle : OrientationToDegrees(KorScanOrientation);
+
+    AreaPixels area;
+    territory.HostArea = {};
+    if (TagAutoSize == 0) {
+        area = partOfPage(HostArea(*this), Marginmm);
+        if (IsPageScannedWhole(*this)) {
+            const AreaPixels page = partOfPage({0, 0, width, length}, ScannedMargin(*this));
+            const int left = area.X - page.X, top = area.Y - page.Y;
+            RECT part{left, top, left + area.Width, top + area.Length};
+            RotateRect(page.Width, page.Length, part, asFed ? 0 : rotation);
+            territory.HostArea = {part.left, part.top, part.right - part.left, part.bottom - part.top};
+            area = page;
+        }
+    } else if (OwnsScan() && m_ScannerState.Is(bPageProcessingTagsPut)) {
         const DetectedArea& found = FindDetectedArea(*this);
         area = InPixels(Inches(found), resolution);
         if (std::abs(found.lRotation - m_nWindowRotation) % 180 == 90) {
             std::swap(area.X, area.Y);
             std::swap(area.Width, area.Length);
         }
-    } else if (fixedSize) {
-        const Rational width(paper.OutWidth, resolution), length(paper.OutLength, resolution);
-        area = InPixels(OnPage(HostArea(*this), width, length, *this), resolution);
-    } else if (IsSizeFound(*this)) {
-        area = InPixels(Inches(m_ScanAreaInches), resolution);
+        area = inScanner(withMargin(area, Marginmm));
+    } else {
+        area = {0, 0, paper.OutWidth, paper.OutLength};
+        if (IsSizeFound(*this)) area = InPixels(Inches(m_ScanAreaInches), resolution);
+        area = inScanner(TurnedToScanner(area, paper, KorScanOrientation));
     }
-    if (!detected) area = TurnedToScanner(area, paper, KorScanOrientation);
-    const int margin = fixedSize || detected ? MarginPixels(*this, resolution, resolution2) : 0;
-    area = PlaceInScanner(*this, area, margin, paper.FeedWidth, true, resolution);
-
-    const int rotation = IsDirectionFound(*this) ? m_DirectionResult.lAngle : OrientationToDegrees(KorScanOrientation);
     if (!asFed && rotation % 180 == 90) std::swap(area.Width, area.Length);
     territory.ImageXPositionPLUS = territory.ImageYPositionPLUS = 0;
     territory.ImageWidthPLUS = area.Width;

@@ -77,8 +77,8 @@ AreaPixels WholeField(Driver& driver, int unit) {
     // What is not scanned now cannot be looked at, or be sent again from the scanner's memory.
     if (driver.TagAutoSizeMedthod == SizeMethod::ByImage || driver.m_ReSamplingSides.IsBoth())
         margin = std::max(margin, 0);
-    return {0, -PixelsFromMillimetres(margin, unit), driver.GetInquiryWidthPixels(unit),
-            driver.GetMaxLengthPixels(unit)};
+    const int above = PixelsFromMillimetres(margin, unit);
+    return {0, -above, driver.GetInquiryWidthPixels(unit), driver.GetMaxLengthPixels(unit) + 2 * std::max(above, 0)};
 }
 
 AreaPixels WantedArea(Driver& driver, ScanAreaRecord& found, int unit, int x, int y) {

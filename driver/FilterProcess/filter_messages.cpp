@@ -63,6 +63,8 @@ constexpr ForwardedField ForwardedFields[] = {
     {"lUsedBitsPerSample", &F::lUsedBitsPerSample, &P::UsedBitsPerSample},
     {"lAddScaleWidth", &F::lAddScaleWidth, &P::AddScaleWidth},
     {"lAddScaleLength", &F::lAddScaleLength, &P::AddScaleLength},
+    {"lAreaX", &F::lAreaX, &P::AreaX},
+    {"lAreaY", &F::lAreaY, &P::AreaY},
     {"lBorderMaginMM", &F::lBorderMaginMM, &P::BoderMaginMM},
     {"lTextEnhancedMode", &F::lTextEnhancedMode, &P::TextEnhancedMode},
     {"lTextEnhancedBrightness", &F::lTextEnhancedBrightness, &P::TextEnhancedBrightness},

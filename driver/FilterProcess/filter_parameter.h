@@ -54,6 +54,7 @@ public:
 
     // The page that is wanted
     int XPosition = 0, YPosition = 0, TrueWidth = 0, TrueLength = 0; // cut out of the sheet
+    int AreaX = 0, AreaY = 0;                                        // where the final image begins on that page
     int AddScaleWidth = 0, AddScaleLength = 0;                       // the final image, before a quarter turn
     int SamplesPerPixel = 0, TrueBitsPerSample = 0;
     int Photo = 0; // 0 white is zero, 1 black is zero, 2 RGB

@@ -18,7 +18,7 @@ struct ForwardTags {
     int lAbsoluteYPosition = 0, lDpiImageSensorValidWidth = 0, lUpperOffset = 0, lLowerOffset = 0;
     int lFrontDropOut = 0, lBackDropOut = 0, lColorEnhance = 0;
     int lAEFaintAdjustment = 0, lCondenserLensPosition = 0, lBorderMode = 0, lTransparencyType = 0;
-    int lUsedBitsPerSample = 0, lAddScaleWidth = 0, lAddScaleLength = 0;
+    int lUsedBitsPerSample = 0, lAddScaleWidth = 0, lAddScaleLength = 0, lAreaX = 0, lAreaY = 0;
     Rational ratImageWidthPercentage{1}, ratImageLengthPercentage{1};
     int lBorderMaginMM = 0, lTextEnhancedMode = 0, lTextEnhancedBrightness = 0, lPagePackingMode = 0;
     int lCompression = 0;

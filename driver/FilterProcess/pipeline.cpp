@@ -33,6 +33,7 @@ constexpr Step PageSteps[] = {
     {FLTAddon,     "AddonDebug"},
     {FLTPageSize,  "SizeDebug"},
     {FLTImageMask, "MaskDebug"},
+    {FLTPageArea},
     {nullptr,      "StrechDebug"},
     {FLTBinarize,  "BinDebug"},
     {FLTBinFilter, "FltDebug"},
@@ -46,6 +47,7 @@ constexpr Step JpegSteps[] = {
     {FLTAddon,     "AddonDebug"}, {nullptr, "AddonDebugJpeg"},
     {FLTPageSize,  "SizeDebug"},  {nullptr, "SizeDebugJpeg"},
     {FLTImageMask, "MaskDebug"},  {nullptr, "MaskDebugJpeg"},
+    {FLTPageArea},
 };
 // clang-format on
 

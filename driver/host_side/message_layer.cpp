@@ -199,9 +199,9 @@ Then ReadImageSize(HostCall& call, bool width) {
         if (driver.m_HostAppInfo.lHostKind == 1) return Then::Framework;
         if (!driver.IsNoPageDetection() && driver.m_ScanState == ScanSession::ScanData)
             return call.Finish(width ? driver.m_lToldWidth : driver.m_lToldLength);
-        const ImageTerritoryInfo territory =
-            driver.ImageTerritory(driver.GetPaperSizePixels(), 0, driver.RecognizeDirection != 0);
-        return call.Finish(width ? territory.ImageWidthPLUS : territory.ImageLengthPLUS);
+        const AreaPixels page =
+            driver.ImageTerritory(driver.GetPaperSizePixels(), 0, driver.RecognizeDirection != 0).GetHostArea();
+        return call.Finish(width ? page.Width : page.Length);
     } catch (int) {
         return call.Finish(own.GetLong(call.Index()));
     }

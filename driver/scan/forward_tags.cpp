@@ -84,8 +84,13 @@ ForwardTags Describe(Driver& d, const PageTerritory& page, bool forFilterThread,
     tags.lImageLength = page.withMargin.ImageLengthPLUS;
     tags.lXPosition = tags.lAbsoluteXPosition = std::abs(page.withMargin.ImageXPositionPLUS);
     tags.lYPosition = tags.lAbsoluteYPosition = std::abs(page.withMargin.ImageYPositionPLUS);
-    tags.lTrueImageWidth = tags.lScanPageWidth = tags.lAddScaleWidth = page.image.ImageWidthPLUS;
-    tags.lTrueImageLength = tags.lScanPageLength = tags.lAddScaleLength = page.image.ImageLengthPLUS;
+    tags.lTrueImageWidth = tags.lScanPageWidth = page.image.ImageWidthPLUS;
+    tags.lTrueImageLength = tags.lScanPageLength = page.image.ImageLengthPLUS;
+    const AreaPixels area = page.image.GetHostArea();
+    tags.lAreaX = area.X;
+    tags.lAreaY = area.Y;
+    tags.lAddScaleWidth = area.Width;
+    tags.lAddScaleLength = area.Length;
     tags.lMargin = PixelsFromMillimetres(d.Marginmm, d.XResolution.Dpi());
     tags.lBorderMaginMM = d.BorderMarginMM;
 
@@ -146,7 +151,7 @@ void PutFilteredImage(Driver& d, const CPageImageBuffer& page) {
                 {TagId::ImageLength, image.GetHeight()},
                 {TagId::BitsPerSample, image.GetBps()},
                 {TagId::SamplesPerPixel, image.GetSpp()},
-                {TagId::PlanarConfiguration, d.PlanarConfiguration}});
+                {TagId::PlanarConfiguration, 1}});
     if (image.GetSpp() == 3) PutColourForm(d);
     WriteDriverLog("ScanForwardTags End");
 }

@@ -107,21 +107,23 @@ static void ChooseOrientations(LongTag& tag, int, const int& bits) {
     if (bits == 3) tag.driver.BarSearchOrientation.SetLong(1, 2);
 }
 
-// ---- The search area, in millimetres of the page ----
+// ---- The search area, in millimetres of the page as it is delivered ----
 
-template <auto extent> static int PageMillimetres(Driver& driver) {
-    return ((driver.*extent).GetRational(0) * Rational(254, 10)).IntegerPart();
+template <Axis axis> static int PageMillimetres(Driver& driver) {
+    const bool isTurned = driver.DataOrientation % 2 == 0;
+    RationalTag& inches = (axis == Horizontal) != isTurned ? driver.PageWidthInch : driver.PageLengthInch;
+    return (inches.GetRational(0) * Rational(254, 10)).IntegerPart();
 }
-template <auto extent> static Row<int> AreaStart(const char* name, int id) {
+template <Axis axis> static Row<int> AreaStart(const char* name, int id) {
     return {.name = name,
             .id = id,
             .saved = true,
             .enabled = Reads<&Driver::BarSearchArea, 1>,
             .panel = Panel::OffUnlessIdle,
-            .choice = [](Driver& d) { return Range(0, PageMillimetres<extent>(d) - 1, 1, 0); },
+            .choice = [](Driver& d) { return Range(0, PageMillimetres<axis>(d) - 1, 1, 0); },
             .notify = true};
 }
-template <auto extent, auto start> static Row<int> AreaEnd(const char* name, int id) {
+template <Axis axis, auto start> static Row<int> AreaEnd(const char* name, int id) {
     return {.name = name,
             .id = id,
             .saved = true,
@@ -129,10 +131,10 @@ template <auto extent, auto start> static Row<int> AreaEnd(const char* name, int
             .panel = Panel::OffUnlessIdle,
             .choice =
                 [](Driver& d) {
-                    const int end = PageMillimetres<extent>(d);
+                    const int end = PageMillimetres<axis>(d);
                     return Range((d.*start).GetLong(0) + 1, end, 1, end);
                 },
-            .disabled = PageMillimetres<extent>,
+            .disabled = PageMillimetres<axis>,
             .notify = true};
 }
 
@@ -240,10 +242,10 @@ BarcodeTags::BarcodeTags(Driver& driver) :
         .notify  = true }),
 
     BarSearchArea(driver, Option("BarSearchArea", 5338, BarcodesOn)),
-    BarSearchX   (driver, AreaStart<&Driver::PageWidthInch> ("BarSearchX", 1752)),
-    BarSearchY   (driver, AreaStart<&Driver::PageLengthInch>("BarSearchY", 1753)),
-    BarSearchXEnd(driver, AreaEnd<&Driver::PageWidthInch,  &Driver::BarSearchX>("BarSearchXEnd", 5339)),
-    BarSearchYEnd(driver, AreaEnd<&Driver::PageLengthInch, &Driver::BarSearchY>("BarSearchYEnd", 5340)),
+    BarSearchX   (driver, AreaStart<Horizontal>("BarSearchX", 1752)),
+    BarSearchY   (driver, AreaStart<Vertical>("BarSearchY", 1753)),
+    BarSearchXEnd(driver, AreaEnd<Horizontal, &Driver::BarSearchX>("BarSearchXEnd", 5339)),
+    BarSearchYEnd(driver, AreaEnd<Vertical, &Driver::BarSearchY>("BarSearchYEnd", 5340)),
     BarSpaceEnable(driver, Option("BarSpaceEnable", 0, BarcodesOn)),
 
     // The barcode that was read last
@@ -259,3 +261,7 @@ BarcodeTags::BarcodeTags(Driver& driver) :
         .choice  = AnyText("") })
 {}
 // clang-format on
+
+void BarcodeTags::SearchWholePage() {
+    for (LongTag* edge : {&BarSearchX, &BarSearchY, &BarSearchXEnd, &BarSearchYEnd}) edge->SetDefault();
+}

@@ -4,6 +4,8 @@
 
 struct BarcodeTags {
     explicit BarcodeTags(Driver& driver);
+    void SearchWholePage();
+
     LongTag BarcodeEnable;
     TextTag BarcodeParameters;
     BarTypeC BarType;

@@ -56,8 +56,10 @@ static int ReadDataOrientation(LongTag& tag, int index) {
 static void SetDataOrientation(LongTag& tag, int index, const int& value) {
     LongTag& scanned = tag.driver.ScanOrientation;
     if (!tag.driver.m_bAnyOrientation && scanned.GetLong(index) != value) scanned.SetLong(index, value);
+    const bool wasSideways = tag.Stored(index) % 2 == 0, isSideways = value % 2 == 0;
     tag.Store(index, value);
     tag.driver.ResetScanArea();
+    if (isSideways != wasSideways) tag.driver.SearchWholePage();
 }
 
 static Choice PageOrientations(Driver& driver) {

@@ -66,8 +66,7 @@ void PageSizeC::WriteOwn(int index, const std::string& name) {
     Store(index, name);
     driver.ResetScanArea();
     ApplyPageSize();
-    for (LongTag* edge : {&driver.BarSearchX, &driver.BarSearchY, &driver.BarSearchXEnd, &driver.BarSearchYEnd})
-        edge->SetDefault();
+    driver.SearchWholePage();
 }
 void PageSizeC::FollowStored() { // the area comes back by itself
     try {

@@ -75,9 +75,15 @@ std::unique_ptr<DETECT_BARCODE_INFO> SDK_DRIVERC::BuildBarcodeInfo() {
         const auto pixels = [](LongTag& millimetres, RationalTag& resolution) {
             return PixelsFromMillimetres(millimetres, resolution.GetRational(0).IntegerPart());
         };
+        // The page's edge, however its text will turn it
+        const auto end = [&](LongTag& millimetres, RationalTag& resolution) {
+            constexpr int BeyondAnyPage = 0x10000;
+            const bool isEdge = millimetres.GetChoice().defaultValue == int(millimetres);
+            return isEdge ? BeyondAnyPage : pixels(millimetres, resolution);
+        };
         info->dwFlags |= korbar::OnlyInArea;
         info->rcSearchArea = {pixels(BarSearchX, XResolution), pixels(BarSearchY, YResolution),
-                              pixels(BarSearchXEnd, XResolution), pixels(BarSearchYEnd, YResolution)};
+                              end(BarSearchXEnd, XResolution), end(BarSearchYEnd, YResolution)};
     }
     return info;
 }

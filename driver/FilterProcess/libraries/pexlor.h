@@ -13,15 +13,12 @@ public:
     int Process(CImageInfo& destination, CImageInfo& source) override { return RemoveSlant(destination, source); }
 
     // The paper of the last page
-    int GetWidth() const { return pxl_getwidth(); }
-    int GetHeight() const { return pxl_getheight(); }
     double GetSlant() const { return get_slant(); }
+    const pexlor::Info& GetInfo() const { return m_Info; }
 
 private:
     Import<pexlor::pex_lor> pex_lor{m_Library};
     Import<pexlor::get_slant> get_slant{m_Library};
-    Import<pexlor::pxl_getwidth> pxl_getwidth{m_Library};
-    Import<pexlor::pxl_getheight> pxl_getheight{m_Library};
     Import<pexlor::pxl_modeset> pxl_modeset{m_Library};
     Import<pexlor::pxl_getinfo> pxl_getinfo{m_Library};
     int m_lMode = 0;

@@ -1,6 +1,5 @@
 // The first step and the last: the page is cut out of the scanned lines, and gets the width that the host was told
 #include "driver/FilterProcess/steps/steps.h"
-#include "KorClassLib/bit_lines.h"
 #include <algorithm>
 
 // With a page that still has to be found, later steps do it.
@@ -14,13 +13,26 @@ ImagePtr FLTRowWindow(ImagePtr image, FilterParameter& parameter, FilterContext&
     if (flags & WholePage) image->DeleteLines(0, parameter.UpperOffsetLine);
     const int centred = std::max((sensor - parameter.ScanPageWidth) / 2, 0);
     const int left = std::clamp(centred + parameter.XPosition, 0, image->GetWidth());
-    image->SetWidth(std::min(parameter.TrueWidth, image->GetWidth() - left));
-    if (image->GetBitsPerPixel() == 1 && left % 8 != 0) // packing drops whole bytes only
-        ShiftLineBits(image->GetBuffer(), left % 8, image->Sync(), image->GetHeight());
-    image->PackLines(left);
-    if (flags & FirstBlock) image->DeleteLines(0, parameter.YPosition);
-    if (parameter.TrueLength < image->GetHeight()) image->SetHeight(parameter.TrueLength);
+    const int top = flags & FirstBlock ? std::clamp(parameter.YPosition, 0, image->GetHeight()) : 0;
+    CutTo(*image,
+          {left, top, std::min(parameter.TrueWidth, image->GetWidth() - left),
+           std::min(parameter.TrueLength, image->GetHeight() - top)},
+          1);
     return image;
+}
+
+ImagePtr FLTPageArea(ImagePtr image, FilterParameter& parameter, FilterContext&, int) {
+    if (!image) return nullptr;
+    const ImageArea area{parameter.AreaX, parameter.AreaY, parameter.AddScaleWidth, parameter.AddScaleLength};
+    const bool isWhole = area.width >= parameter.TrueWidth && area.height >= parameter.TrueLength;
+    if (area.x == 0 && area.y == 0 && isWhole) return image;
+    return NullOnFailure([&] {
+        image = PadWhite(std::move(image), area.x + area.width, area.y + area.height);
+        CutTo(*image, area, 4);
+        parameter.PaperWidth = std::max(parameter.PaperWidth - area.x, 0);
+        parameter.PaperLength = std::max(parameter.PaperLength - area.y, 0);
+        return std::move(image);
+    });
 }
 
 ImagePtr FLTFinish(ImagePtr image, FilterParameter& parameter, FilterContext&, int) {

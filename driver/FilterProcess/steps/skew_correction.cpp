@@ -3,6 +3,9 @@
 #include "driver/FilterProcess/steps/page_size.h"
 #include "driver/log/driver_log.h"
 #include "KorClassLib/critical_section.h"
+#include <algorithm>
+#include <cmath>
+#include <numbers>
 #include <optional>
 
 namespace {
@@ -10,65 +13,90 @@ constexpr char DumpName[] = "DebugDeskew";
 
 CCritSec g_DeskewLock; // for all drivers of the process: they share the library and its results
 
-struct PaperSize {
-    int width, length;
-};
-
-std::optional<PaperSize> Straighten(CImageInfo& destination, CImageInfo& source, const FilterContext& context) {
+std::optional<pexlor::Info> Straighten(CImageInfo& destination, CImageInfo& source, const FilterContext& context) {
     const CCritSecLock lock(g_DeskewLock);
     CPexlor pexlor;
     context.DumpImage(source, DumpName);
     pexlor.SetMode(source, true);
     const bool hasFailed = pexlor.RemoveSlant(destination, source) != 0;
-    const PaperSize paper{pexlor.GetWidth(), pexlor.GetHeight()};
+    const pexlor::Info paper = pexlor.GetInfo();
     WriteDriverLogF("FLTSkewCorrection  slant=%.2f", pexlor.GetSlant());
     if (hasFailed || context.GetSetting("DebugDeskewError") != 0) return {};
     return paper;
 }
 
-// So that the library finds ground to the right of any paper
-void BlackenLastColumns(CImageInfo& image) {
-    constexpr int Columns = 3;
-    for (int x = image.GetWidth() - Columns; x < image.GetWidth(); ++x) image.FillColumn(x, 0, image.GetHeight(), 0);
+bool IsPaper(const CImageInfo& image, int x, int y) {
+    constexpr int LightestGround = 64;
+    if (image.GetBps() == 1) return (image.GetBit(x, y) != 0) != image.IsWhiteZero();
+    return image.GetPixelAddress(x, y)[image.GetSpp() / 2] > LightestGround; // green is the lightest
 }
 
-ImagePtr CutToSize(ImagePtr image, int width, int length) {
-    image = PadWhite(std::move(image), width, length);
-    image->SetWidth(width);
-    image->SetHeight(length);
-    image->AlignLines(4);
+// The library must find ground to the right of any paper. The page itself loses nothing to it.
+ImagePtr WithGroundAtTheRight(ImagePtr image, int pageEnd) {
+    constexpr int Columns = 3;
+    bool losesPaper = false;
+    for (int x = std::max(image->GetWidth() - Columns, 0); x < std::min(pageEnd, image->GetWidth()); ++x)
+        for (int y = 0; y < image->GetHeight() && !losesPaper; ++y) losesPaper = IsPaper(*image, x, y);
+    if (losesPaper) {
+        ImagePtr wider = NewImageLike(*image, image->GetWidth() + Columns, image->GetHeight());
+        wider->Paste(*image, 0, 0);
+        image = std::move(wider);
+    }
+    for (int x = image->GetWidth() - Columns; x < image->GetWidth(); ++x)
+        image->FillColumn(x, 0, image->GetHeight(), 0);
     return image;
+}
+
+// Where the page lies on the straight paper. It goes by its middle, but not beyond an edge of paper that is larger;
+// smaller paper lies in the page's corner.
+ImageArea PlaceOnPaper(const ImageArea& page, const pexlor::Info& paper) {
+    const double angle = paper.slant * std::numbers::pi / 180, sine = std::sin(angle), cosine = std::cos(angle);
+    const double x = page.x + page.width / 2.0 - paper.x, y = page.y + page.height / 2.0 - paper.y;
+    const auto start = [](double middle, int size, int paperSize) {
+        return std::clamp(int(std::lround(middle - size / 2.0)), 0, std::max(paperSize - size, 0));
+    };
+    return {start(x * cosine + y * sine, page.width, paper.width),
+            start(y * cosine - x * sine, page.height, paper.height), page.width, page.height};
 }
 
 ImagePtr CorrectSkew(ImagePtr image, FilterParameter& parameter, FilterContext& context, int flags) {
     const bool isAutoSize = parameter.Is(FilterState::AutoSize);
     const bool isMirrored = parameter.IsFrontSide() && parameter.Is(FilterState::Spread);
     const bool whiteIsZero = image->IsWhiteZero();
-    BlackenLastColumns(*image);
+    const int scannedWidth = image->GetWidth();
+    image =
+        WithGroundAtTheRight(std::move(image), isAutoSize ? scannedWidth : parameter.XPosition + parameter.TrueWidth);
     if (isMirrored) image->Mirror();
     if (image->GetBitsPerPixel() == 1) image->SetBlackIsZero(true);
     // Not before black is 0: white lines would pass for paper.
     if (!isAutoSize) image = PadWithZeros(std::move(image), parameter.Length);
 
     ImagePtr straight = image->CloneFormat();
-    if (const std::optional<PaperSize> paper = Straighten(*straight, *image, context)) {
+    if (const std::optional<pexlor::Info> paper = Straighten(*straight, *image, context)) {
         image = std::move(straight);
         image->SetWhiteIsZero(whiteIsZero);
         context.DumpImage(*image, DumpName);
-        parameter.PaperWidth = paper->width;
-        parameter.PaperLength = paper->length;
+        ImageArea page{0, 0, paper->width, paper->height};
         if (isAutoSize) {
             parameter.TrueWidth = paper->width;
-            parameter.TrueLength = paper->length;
-            WriteDriverLogF("FLTSkewCorrection  TrueWidth=%d, TrueLength=%d", paper->width, paper->length);
+            parameter.TrueLength = paper->height;
+            WriteDriverLogF("FLTSkewCorrection  TrueWidth=%d, TrueLength=%d", paper->width, paper->height);
+        } else {
+            const int left =
+                isMirrored ? image->GetWidth() - parameter.XPosition - parameter.TrueWidth : parameter.XPosition;
+            page = PlaceOnPaper({left, parameter.YPosition, parameter.TrueWidth, parameter.TrueLength}, *paper);
         }
-        image = CutToSize(std::move(image), parameter.TrueWidth, parameter.TrueLength);
+        parameter.PaperWidth = paper->width - page.x;
+        parameter.PaperLength = paper->height - page.y;
+        image = PadWhite(std::move(image), page.x + page.width, page.y + page.height);
+        CutTo(*image, page, 4);
         if (isMirrored) image->Mirror();
     } else {
         straight.reset();
         if (context.GetSetting("DeskewFailMessage") != 0) MessageBoxA(nullptr, "Deskew fail", nullptr, MB_OK);
         image->SetWhiteIsZero(whiteIsZero);
         if (isMirrored) image->Mirror();
+        image->SetWidth(scannedWidth);
         parameter.Set(FilterState::Deskew, false);
         image = FLTRowWindow(std::move(image), parameter, context, flags); // which left the cut to the deskew
     }

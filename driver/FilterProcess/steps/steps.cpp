@@ -1,6 +1,7 @@
 // What the steps share
 #include "driver/FilterProcess/steps/steps.h"
 #include "driver/log/driver_log.h"
+#include "KorClassLib/bit_lines.h"
 #include "KorClassLib/throw_error.h"
 #include <algorithm>
 
@@ -20,4 +21,13 @@ ImagePtr PadWhite(ImagePtr image, int width, int height) {
     if (!page->IsWhiteZero()) page->Invert();
     page->Paste(*image, 0, 0);
     return page;
+}
+
+void CutTo(CImageInfo& image, const ImageArea& area, int alignment) {
+    image.DeleteLines(0, area.y);
+    image.SetHeight(area.height);
+    if (image.GetBitsPerPixel() == 1 && area.x % 8 != 0) // the lines lose whole bytes only
+        ShiftLineBits(image.GetBuffer(), area.x % 8, image.Sync(), image.GetHeight());
+    image.SetWidth(area.width);
+    image.AlignLines(alignment, area.x);
 }

@@ -19,6 +19,8 @@ FilterStep FLTPageSize; // straightens the page and gives it its size
 
 FilterStep FLTImageMask; // paints the border
 
+FilterStep FLTPageArea; // cuts the host's area out of the page, whose edges the steps before have needed
+
 FilterStep FLTBinarize; // grey to 1 bit
 
 FilterStep FLTBinFilter; // dots, notches, thin lines; the reverse image
@@ -44,3 +46,5 @@ template <class Work> ImagePtr NullOnFailure(Work work) {
 ImagePtr NewImageLike(const CImageInfo& model, int width, int height, int bits = 0);
 // The same picture at the top left of a white page that is at least so large
 ImagePtr PadWhite(ImagePtr image, int width, int height);
+// Leaves that area, which lies inside the image, in lines of a multiple of so many bytes
+void CutTo(CImageInfo& image, const ImageArea& area, int alignment);

@@ -5,6 +5,12 @@
 constexpr int SensorDots = 7200; // the width of the scan field, at the scanner's basic resolution
 
 inline int ToPixels(const Rational& inches, const Rational& resolution) { return (inches * resolution).IntegerPart(); }
+// Where a measured edge lies: a pixel shows what is in its middle. Halves go down.
+inline int ToNearestPixel(const Rational& inches, const Rational& resolution) {
+    const Rational pixels = inches * resolution;
+    const int whole = pixels.IntegerPart();
+    return whole + (pixels - Rational(whole) > Rational(1, 2));
+}
 
 // Out: as delivered; Feed: as it lies in the scanner
 struct PaperSizeInfo {
@@ -29,7 +35,12 @@ struct RationalCorners {
 struct ImageTerritoryInfo {
     int ImageXPositionPLUS = 0, ImageYPositionPLUS = 0, ImageWidthPLUS = 0, ImageLengthPLUS = 0;
     int TrueImageXPositionPLUS = 0, TrueImageYPositionPLUS = 0, TrueImageWidthPLUS = 0, TrueImageLengthPLUS = 0;
+    AreaPixels HostArea; // of an image that shows the page whole, the part that the host gets; no width: all of it
     bool bTerritoryFlag = false;
+
+    AreaPixels GetHostArea() const {
+        return HostArea.Width != 0 ? HostArea : AreaPixels{0, 0, ImageWidthPLUS, ImageLengthPLUS};
+    }
 };
 
 // The sheet as the scanner measured it, in inches

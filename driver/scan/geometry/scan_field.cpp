@@ -37,9 +37,6 @@ RECT Clipped(const RECT& area, const RECT& limit) {
             std::min(area.bottom, limit.bottom)};
 }
 RECT AreaAt(int x, int y, int width, int length) { return {x, y, x + width, y + length}; }
-RECT InPixels(const Rational& x, const Rational& y, const Rational& width, const Rational& length, const Rational& r) {
-    return AreaAt(ToPixels(x, r), ToPixels(y, r), ToPixels(width, r), ToPixels(length, r));
-}
 
 Rational ResolutionOr(int resolution, SDK_DRIVERC& driver) {
     return resolution ? Rational(resolution) : Rational(driver.XResolution);
@@ -91,8 +88,9 @@ struct TerritoryLimits {
 // As far as the sheet reaches that the scanner has measured
 TerritoryLimits MeasuredLimits(SDK_DRIVERC& driver, const Rational& r, int rotation, bool sideways) {
     const CHardPaperSize& sheet = driver.m_HardPaperSizeDetect;
-    const RECT area = InPixels(sheet.ratUpperLeftX, sheet.ratUpperLeftY, sheet.ratWidth, sheet.ratLength, r);
-    const int width = area.right - area.left, length = area.bottom - area.top;
+    const int width = ToPixels(sheet.ratWidth, r), length = ToPixels(sheet.ratLength, r);
+    const RECT area =
+        AreaAt(ToNearestPixel(sheet.ratUpperLeftX, r), ToNearestPixel(sheet.ratUpperLeftY, r), width, length);
     TerritoryLimits limits{area, area};
     RotateRect(sideways ? length : width, sideways ? width : length, limits.image, rotation);
     if (driver.TagAutoSizeMedthod == SizeMethod::ByScanner)

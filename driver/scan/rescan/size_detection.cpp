@@ -39,6 +39,13 @@ struct SheetImage {
     bool isSideways;
 };
 
+// A sheet may be longer than the scanner's field. Its rest cannot be sent again.
+void CutToScan(CHardPaperSize& sheet, const RECT& scanned) {
+    const auto inches = [](int units) { return Rational(units, Driver::m_wBaseResolution); };
+    const Rational start = std::max(sheet.ratUpperLeftY, inches(scanned.top));
+    sheet.ratLength = std::min(sheet.ratLength, inches(scanned.bottom) - start);
+}
+
 SheetImage DetectHardwareSize(Driver& d, const ImageRequest& form) {
     d.m_HardPaperSizeDetect.Clear();
     try {
@@ -48,6 +55,8 @@ SheetImage DetectHardwareSize(Driver& d, const ImageRequest& form) {
         throw;
     }
     d.m_HardPaperSizeDetect.bValid = true;
+    if (d.m_ReSamplingSides.IsBoth() && !d.GetReSamplingAutoSizeOnly())
+        CutToScan(d.m_HardPaperSizeDetect, d.m_WindowRect.of(d.m_bKor_Front));
     NoteWholeSheet(d, form.lXResolution, form.lYResolution);
 
     const bool isSideways = d.m_nSideRotation.of(d.m_bKor_Front) % 180 == 90;
@@ -117,6 +126,19 @@ AreaPixels WithMargin(const AreaPixels& paper, int margin, const SheetImage& she
             std::min(paper.Y + paper.Length + margin, sheet.lines) - top};
 }
 
+// In pixels of the page, which is finer than its copy. What reaches the copy's end reaches the sheet's.
+AreaPixels InPagePixels(const AreaPixels& area, const SheetImage& copy, int copyResolution, const Driver& d,
+                        int resolution) {
+    const CHardPaperSize& sheet = d.m_HardPaperSizeDetect;
+    const auto scaled = [&](int pixels) { return pixels * resolution / copyResolution; };
+    const auto end = [&](int pixels, int whole, const Rational& inches) {
+        return pixels < whole ? scaled(pixels) : ToPixels(inches, resolution);
+    };
+    const int x = scaled(area.X), y = scaled(area.Y);
+    return {x, y, end(area.X + area.Width, copy.width, copy.isSideways ? sheet.ratLength : sheet.ratWidth) - x,
+            end(area.Y + area.Length, copy.lines, copy.isSideways ? sheet.ratWidth : sheet.ratLength) - y};
+}
+
 void LogArea(const char* title, const AreaPixels& area) {
     WriteDriverLogF("%s is (%d,%d)-(%d,%d)", title, area.X, area.Y, area.X + area.Width, area.Y + area.Length);
 }
@@ -143,8 +165,10 @@ void FindPaperInCopy(Driver& d, const SheetImage& sheet, const ImageRequest& for
     LogArea("detected area", paper);
     const AreaPixels area = WithMargin(paper, PixelsFromMillimetres(d.Marginmm, resolution), sheet);
     LogArea("detected area with margin", area);
-    AreaOfSide(d) = {area.X, area.Y, area.Width, area.Length, resolution, form.lYResolution, true, true};
-    StoreDetectedArea(d, area, resolution);
+    const int pageResolution = d.XResolution.Dpi();
+    const AreaPixels page = InPagePixels(area, sheet, resolution, d, pageResolution);
+    AreaOfSide(d) = {page.X, page.Y, page.Width, page.Length, pageResolution, pageResolution, true, true};
+    StoreDetectedArea(d, page, pageResolution);
 
     SideWindowRecord& windows = d.m_MultiScanState.WindowsOf(d.m_bKor_Front);
     windows.lResolution = resolution;

@@ -39,7 +39,7 @@ int Start(Driver& driver, HWND dialog) {
     driver.TagRotationPage = 0;
     driver.PageSize.SelectRotation(false);
     const PageDimensions area{driver.ImageWidthInch, driver.ImageLengthInch};
-    OfferSize(driver, driver.TagRotationPage == 0 ? area : area.Turned());
+    OfferSize(driver, driver.DataOrientation % 2 == 0 ? area.Turned() : area);
     return 0;
 }
 

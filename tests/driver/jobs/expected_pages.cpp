@@ -44,11 +44,11 @@ double MarginOf(const Job& job, const JobSheet& sheet) {
     return job.size == Size::ByScanner ? 0 : std::min(job.margin - sheet.ground, 0.0);
 }
 
-Layout LayoutOf(const Job& job, const JobSheet& sheet, bool isBack) {
+Layout LayoutOfPage(const Job& job, const JobSheet& sheet, bool isBack) {
     const int chosen = isBack ? -job.turn : job.turn; // as the pages of a book
     const int turn = -(job.direction ? RecognizedTurn(job, sheet.SideOf(isBack)).value_or(0) : chosen);
     const Extent fed = sheet.AsFed(), straight = sheet.paper.Around(turn);
-    const Extent area = job.size == Size::Fixed ? JobSheet::A6 : fed;
+    const Extent area = job.size == Size::Fixed ? job.PageSize() : fed;
     const Extent page = area.Grown(MarginOf(job, sheet)).Around(turn);
     if (job.deskew)
         return {job.size == Size::ByImage ? straight : page, {straight.width / 2, straight.length / 2}, double(turn)};
@@ -56,10 +56,18 @@ Layout LayoutOf(const Job& job, const JobSheet& sheet, bool isBack) {
     return {page, {page.width / 2 + offCentre.x, page.length / 2 + offCentre.y}, turn + sheet.degrees};
 }
 
+Layout LayoutOf(const Job& job, const JobSheet& sheet, bool isBack) {
+    Layout layout = LayoutOfPage(job, sheet, isBack);
+    if (!job.area) return layout;
+    layout.page = job.area->size.Grown(job.margin);
+    layout.middle = {layout.middle.x - job.area->start.x, layout.middle.y - job.area->start.y};
+    return layout;
+}
+
 bool FillsItsPage(const Job& job, const JobSheet& sheet) {
     if (job.deskew && job.size == Size::ByImage) return true;
     return sheet.degrees == 0 && sheet.ground + MarginOf(job, sheet) <= 0 &&
-           (job.size != Size::Fixed || sheet.paper.width == JobSheet::A6.width);
+           (job.size != Size::Fixed || sheet.paper.width == job.PageSize().width);
 }
 
 // ---- Which pages come ----
@@ -172,7 +180,8 @@ private:
     std::string Addon() {
         const bool isTold = m_Job.addon && (!m_Expected.isBack || !m_Page.printed.empty());
         if (m_Page.printed != (isTold ? Format("No.%03d", m_Expected.count) : "")) return "another printed text";
-        if (m_Sheet.degrees != 0 || m_Sheet.ground != 0) return ""; // the text lies on the black ground
+        // The text lies on the black ground, or beside the area.
+        if (m_Sheet.degrees != 0 || m_Sheet.ground != 0 || m_Job.area) return "";
         constexpr double Step = 0.3;
         constexpr Extent Beginning{15, 3};
         int dark = 0;

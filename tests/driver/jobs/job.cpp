@@ -33,7 +33,7 @@ bool Job::HasSecondWindow(bool isBack) const {
 
 std::string Job::Settings() const {
     constexpr const char* Orientations[] = {"Portrait", "Landscape", "180-Degrees", "270-Degrees"};
-    std::string settings = SettingsOf(form) + ", PageSize=A6" + cleaning;
+    std::string settings = SettingsOf(form) + (onA5 ? ", PageSize=A5" : ", PageSize=A6") + cleaning;
     const auto add = [&](bool isOn, const std::string& more) { settings += isOn ? ", " + more : ""; };
     const auto addSecondForm = [&](bool isOn, const std::string& window) {
         add(isOn, "Window=" + window + ", " + SettingsOf(secondForm) + ", Window=Front");
@@ -105,6 +105,15 @@ void JobHost::Begin(const Job& job) {
     Driver::Send(Message::SaveValue, AllSettings);
     Choose(job.Settings());
     if (job.margin != 0) Set("Marginmm", job.margin); // as a text it would be inches
+    if (job.area) {
+        const auto set = [&](const char* setting, double millimetres) {
+            Set(setting, int(std::lround(millimetres * job.form.dpi / 25.4)));
+        };
+        set("ImageWidth", job.area->size.width);
+        set("ImageLength", job.area->size.length);
+        set("XPosition", job.area->start.x);
+        set("YPosition", job.area->start.y);
+    }
     m_Job = job;
     m_SheetsOfJob = 0;
 }

@@ -14,6 +14,11 @@ enum class SecondForm { None, Back, FrontWindow, BackWindow, BothWindows }; // t
 inline bool IsColour(Kind kind) { return kind == Kind::Colour || kind == Kind::ColourJpeg; }
 inline bool IsJpeg(Kind kind) { return kind == Kind::GreyJpeg || kind == Kind::ColourJpeg; }
 
+struct PageArea { // millimetres, on the page as the host gets it
+    Point start;
+    Extent size;
+};
+
 struct ImageKindAndDpi {
     Kind kind = Kind::Plain;
     int dpi = 100;
@@ -37,13 +42,16 @@ struct Job {
     Barcodes barcodes = Barcodes::Off;
     SecondForm second = SecondForm::None;
     ImageKindAndDpi secondForm;
-    int turn = 0;      // by which the host says that the print lies turned
-    int margin = 0;    // millimetres
-    int pageLimit = 0; // of one scan ahead
+    bool onA5 = false;            // a page larger than any sheet; else A6
+    std::optional<PageArea> area; // none: the page
+    int turn = 0;                 // by which the host says that the print lies turned
+    int margin = 0;               // millimetres
+    int pageLimit = 0;            // of one scan ahead
     bool ahead = false, backFirst = false, deskew = false, removesBorder = false, direction = false;
     bool addon = false, reversed = false;
     std::string cleaning; // settings that leave clean print as it is: ", MedianFilter=1"
 
+    Extent PageSize() const { return onA5 ? Extent{148, 210} : JobSheet::A6; }
     static constexpr Point AddonPlace{127, 4}; // from the corner of the scanner's field
 
     static Job WithAllOn(Kind kind);

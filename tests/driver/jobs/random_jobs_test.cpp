@@ -75,6 +75,11 @@ Job RandomJob(Dice& dice, const Workplace& place) {
         job.secondForm = RandomForm(dice, place);
         if (job.secondForm.dpi == job.form.dpi) job.secondForm.dpi = job.form.dpi == 150 ? 100 : 150;
     }
+    if (job.size == Size::Fixed) job.onA5 = dice.OneIn(3);
+    const bool mayLackItsMarks = job.sides == JobSides::Printed || job.patches != Patches::Off ||
+                                 job.barcodes != Barcodes::Off || job.addon || job.direction;
+    if (job.size == Size::Fixed && !mayLackItsMarks && job.second == SecondForm::None && dice.OneIn(2))
+        job.area = {{double(dice.Below(60)), double(dice.Below(60))}, {30.0 + dice.Below(15), 30.0 + dice.Below(15)}};
     job.backFirst = job.second == SecondForm::None && !job.addon && dice.OneIn(8);
     return job;
 }
