@@ -1,5 +1,6 @@
 // The imprinter prints on the paper, the add-on into the image; both take the same text.
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/dialogs/addon_dialog.h"
 #include "driver/tagdefs/tag_rules.h"
 #include <strings.h>
@@ -120,11 +121,11 @@ EndorserTags::EndorserTags(Driver& driver) :
         .holders = [](Driver& d) { return TagGroup{&d.EndorserSmallFont}; } }),
 
     LastPageEndorser(driver, {
-        .name    = "LastPageEndorser", .id = 5086,
+        .name    = "LastPageEndorser", .id = TagId::LastPageEndorser,
         .choice  = AnyText("") }),
 
     EndorserString(driver, {
-        .name    = "EndorserString", .id = 1411, .saved = true,
+        .name    = "EndorserString", .id = TagId::EndorserString, .saved = true,
         .choice  = AnyText(""),
         .notify  = true }),
 
