@@ -1,3 +1,5 @@
+#include "driver/FilterProcess/filter_context.h"
+#include "driver/FilterProcess/filter_parameter.h"
 #include "driver/FilterProcess/image_helpers.h"
 #include "driver/FilterProcess/steps/jpeg_page.h"
 #include "driver/log/driver_log.h"
