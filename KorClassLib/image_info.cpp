@@ -10,7 +10,7 @@ int WholeBytes(long long bits, int multiple) {
     return static_cast<int>((bits + unit - 1) / unit * multiple);
 }
 
-CImageInfo::CImageInfo(int width, int sync, int height, int bps, int spp, int rgbOrder) {
+CImageInfo::CImageInfo(int width, int sync, int height, int bps, int spp, int rgbOrder, Pixels pixels) {
     m_OwnHeader.lWidth = width;
     m_OwnHeader.lSync = sync;
     m_OwnHeader.lBps = bps;
@@ -20,6 +20,16 @@ CImageInfo::CImageInfo(int width, int sync, int height, int bps, int spp, int rg
     if (sync < 0 || height < 0 || lineBytes > 0x7FFFFFFF) ThrowError(PixError::NoMemory);
     AllocBuffer(lineBytes * (height + 1LL));
     SetHeight(height);
+    if (lineBytes > 0) ClearLines(pixels == ToFill ? std::min<long long>(1LL * width * GetBitsPerStep() / 8, sync) : 0);
+}
+
+void CImageInfo::ClearLines(int firstByte) {
+    const ptrdiff_t sync = Sync(), lines = ptrdiff_t(GetHeight()) * GetPlanes();
+    unsigned char* const spare = GetBuffer() + lines * sync;
+    if (firstByte < sync)
+        for (unsigned char* line = GetBuffer(); line < spare; line += sync)
+            std::memset(line + firstByte, 0, sync - firstByte);
+    std::memset(spare, 0, GetLineBytes());
 }
 
 CImageInfo CImageInfo::Aligned(int width, int height, int bps, int spp, int rgbOrder) {
@@ -63,7 +73,8 @@ CImageInfo CImageInfo::View(const CImageInfo& image) {
 }
 
 ImagePtr CImageInfo::CloneFormat() const {
-    auto clone = std::make_unique<CImageInfo>(GetWidth(), Sync(), GetHeight(), GetBps(), GetSpp(), GetRGBOrder());
+    auto clone =
+        std::make_unique<CImageInfo>(GetWidth(), Sync(), GetHeight(), GetBps(), GetSpp(), GetRGBOrder(), ToFill);
     clone->SetResolution(GetXResolution(), GetYResolution());
     clone->m_bWhiteIsZero = m_bWhiteIsZero;
     return clone;
@@ -71,7 +82,9 @@ ImagePtr CImageInfo::CloneFormat() const {
 
 ImagePtr CImageInfo::Clone() const {
     ImagePtr clone = CloneFormat();
-    std::memcpy(clone->GetBuffer(), GetBuffer(), std::min(clone->GetSize(), GetSize()));
+    const unsigned count = std::min(clone->GetSize(), GetSize());
+    std::memcpy(clone->GetBuffer(), GetBuffer(), count);
+    std::memset(clone->GetBuffer() + count, 0, clone->GetSize() - count);
     return clone;
 }
 
@@ -91,7 +104,6 @@ unsigned char* CImageInfo::GetPixelAddress(int x, int y) const {
 
 unsigned char* CImageInfo::AllocBuffer(unsigned long long size) {
     m_Pixels = size > 0 ? AllocateBlock(size) : BlockMemory();
-    if (m_Pixels) std::memset(m_Pixels.get(), 0, size);
     return m_pHeader->lpBuffer = m_Pixels.get();
 }
 

@@ -16,9 +16,12 @@ using ImagePtr = std::unique_ptr<CImageInfo>;
 
 class CImageInfo {
 public:
+    enum Pixels { Zeros, ToFill }; // ToFill: the caller writes each pixel before anybody looks
+
     CImageInfo() = default; // no pixels, everything 0
-    // With zeroed memory of its own, one spare line at the end; throws PixError::NoMemory
-    CImageInfo(int width, int sync, int height, int bps, int spp, int rgbOrder);
+    // With memory of its own, one spare line at the end. That and the lines' padding are always 0. Throws
+    // PixError::NoMemory.
+    CImageInfo(int width, int sync, int height, int bps, int spp, int rgbOrder, Pixels pixels = Zeros);
     static CImageInfo Aligned(int width, int height, int bps, int spp, int rgbOrder); // lines of whole 4 bytes
     // Over pixels of the caller; sync 0: width x bps in whole 4 bytes
     static CImageInfo OnBuffer(int width, int sync, int height, int bps, int spp, int rgbOrder, void* buffer,
@@ -27,7 +30,7 @@ public:
                                  unsigned size);     // takes the pixels over
     static CImageInfo OnHeader(IMAGEINFO& header);   // works in the caller's header
     static CImageInfo View(const CImageInfo& image); // a header of its own, the same pixels
-    ImagePtr CloneFormat() const;                    // same form, resolution and polarity, all 0
+    ImagePtr CloneFormat() const;                    // same form, resolution and polarity; pixels to fill
     ImagePtr Clone() const;
 
     CImageInfo(CImageInfo&& other) noexcept { *this = std::move(other); }
@@ -55,7 +58,7 @@ public:
     unsigned char* GetPixelAddress(int x, int y) const;
 
     // Who owns the pixels
-    unsigned char* AllocBuffer(unsigned long long size); // zeros; the header is not changed
+    unsigned char* AllocBuffer(unsigned long long size); // not cleared; the header is not changed
     void FreeBuffer();
     unsigned char* SetBuffer(void* buffer); // not while it owns pixels: null then
     BlockMemory DetachBuffer();             // the header goes on pointing to them
@@ -118,6 +121,7 @@ private:
     int GetBitsPerStep() const { return IsPlanar() ? GetBps() : GetBitsPerPixel(); } // to the next pixel of a line
     bool IsInside(int x, int y) const { return x >= 0 && x < GetWidth() && y >= 0 && y < GetHeight(); }
     ImageArea Clip(const ImageArea& area) const;
+    void ClearLines(int firstByte); // from there on, and the spare line whole
     void TakePixels(CImageInfo& other);
     void FillRun(const ImageArea& run, unsigned value);
 

@@ -66,7 +66,7 @@ ImagePtr CImageInfoList::Join() {
 
     const CImageInfo& first = *GetAt(0);
     auto joined = std::make_unique<CImageInfo>(first.GetWidth(), first.Sync(), GetTotalLines(), first.GetBps(),
-                                               first.GetSpp(), first.GetRGBOrder());
+                                               first.GetSpp(), first.GetRGBOrder(), CImageInfo::ToFill);
     if (joined->GetSize() != GetTotalSize()) ThrowError(PixError::Software);
     joined->SetResolution(first.GetXResolution(), first.GetYResolution());
     joined->SetPolarity(first.IsWhiteZero());

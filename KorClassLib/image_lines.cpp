@@ -22,10 +22,13 @@ void CImageInfo::AlignLines(int alignment, int x) {
     const int lines = GetHeight() * GetPlanes();
     const unsigned char* source = GetBuffer() + skipped;
     if (after > before) {
-        CImageInfo longer(GetWidth(), after, GetHeight(), GetBps(), GetSpp(), GetRGBOrder());
+        CImageInfo longer(GetWidth(), after, GetHeight(), GetBps(), GetSpp(), GetRGBOrder(), ToFill);
+        const int kept = std::max(before - skipped, 0);
         unsigned char* target = longer.GetBuffer();
-        for (int line = 0; line < lines; ++line, source += before, target += after)
-            std::memcpy(target, source, std::max(before - skipped, 0));
+        for (int line = 0; line < lines; ++line, source += before, target += after) {
+            std::memcpy(target, source, kept);
+            std::memset(target + kept, 0, after - kept);
+        }
         TakePixels(longer);
     } else {
         const unsigned char* const end = GetBuffer() + lines * before;

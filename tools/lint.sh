@@ -1,7 +1,17 @@
 #!/bin/sh
-# clang-tidy over all sources of the driver, its platform and the scanning program; any finding fails. The first argument
-# is a build folder; more arguments name single sources.
+# Includes that run upwards, then clang-tidy over all sources of the driver, its platform and the scanning program; any
+# finding fails. The first argument is a build folder; more arguments name single sources.
 set -eu
+
+# What a folder's sources must not include
+upwards='^platform/.*"(KorClassLib|sdklib|driver)/
+^KorClassLib/.*"(sdklib|driver)/
+^sdklib/.*"driver/
+^driver/(log|FilterProcess)/.*"driver/(scan|panel|tagdefs|host_side)/
+^driver/FilterProcess/(steps|detect|libraries)/.*"driver/sdk_driver.h
+^driver/[^B/]*/.*"driver/Bexa/'
+! git grep '^#include "' -- '*.h' '*.cpp' | grep -E "$upwards" || exit 1
+
 build=$1
 shift
 [ $# -gt 0 ] || set -- $(git ls-files 'platform/*.cpp' 'KorClassLib/*.cpp' 'sdklib/*.cpp' 'driver/*.cpp' 'host/*.cpp')

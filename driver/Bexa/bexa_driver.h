@@ -6,7 +6,6 @@ class BexaDriver : public SDK_DRIVERC {
 public:
     // driver/Bexa/start_up.cpp
     std::span<const DeviceListEntry> GetDeviceList() const override;
-    void NewDriver() override;
     void StartDriver() override;
 
     // driver/Bexa/inquiry.cpp

@@ -4,7 +4,6 @@
 #include "driver/FilterProcess/pipeline.h"
 #include "driver/log/delete_trace.h"
 #include "driver/log/driver_log.h"
-#include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
 
 namespace {
@@ -46,6 +45,15 @@ FilterProcessScope::~FilterProcessScope() {
         if (const std::unique_ptr<CFilter> filter = std::move(m_Context.*slot))
             TraceDelete("FilterProcess", name, filter.get());
     WriteDriverLog("EndFilterProcess");
+}
+
+void WriteToPage(CLargeBuffer& page, const char* logName, ConstBytes bytes, bool isLast) {
+    try {
+        page.Write(bytes.data(), bytes.size(), isLast);
+    } catch (int code) {
+        WriteDriverLogF("%s throw %d (LastError = %d)", logName, code, int(GetLastError()));
+        throw;
+    }
 }
 
 // The buffer keeps the image as the steps got it, for those who work on it again.

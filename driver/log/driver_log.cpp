@@ -142,16 +142,12 @@ std::string GetUserLogFolder() {
     return folder.empty() ? GetTempFolder() : folder;
 }
 
-// Errors of the framework and of the settings are ordinary answers: only the driver's own are traced, and a page that
-// has no room in one piece.
+// Errors of the framework and of the settings are ordinary answers: only the driver's own are traced.
 void WriteThrowLine(int code, const std::source_location& where) {
-    if (std::string_view(where.function_name()).find("JoinBufferData") != std::string_view::npos)
-        return WriteDriverLogF("korutl.cpp(%u) : PIX_ERR_NOMEM", static_cast<unsigned>(where.line()));
-    const std::string_view path = where.file_name();
-    const size_t driver = path.rfind("driver/");
-    if (driver == path.npos || path.find("driver/tagdefs/") != path.npos) return;
-    WriteDriverLogF("%s(%u) : throw %d", path.substr(path.rfind('/') + 1).data(), static_cast<unsigned>(where.line()),
-                    code);
+    const std::string_view source = where.file_name(); // its place in the project
+    if (!source.starts_with("driver/") || source.starts_with("driver/tagdefs/")) return;
+    WriteDriverLogF("%s(%u) : throw %d", source.substr(source.rfind('/') + 1).data(),
+                    static_cast<unsigned>(where.line()), code);
 }
 
 } // namespace

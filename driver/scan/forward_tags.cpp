@@ -1,5 +1,6 @@
 // The description of a page: it goes to the filter thread before the page's data, and to steps that filter an image
 #include "driver/FilterProcess/barcode/barcode_info.h"
+#include "driver/FilterProcess/detect/patch_code.h"
 #include "driver/log/driver_log.h"
 #include "driver/log/queue_log.h"
 #include "driver/scan/queue_traffic.h"

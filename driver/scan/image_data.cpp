@@ -1,4 +1,5 @@
 // Messages with image data: their size and their sides
+#include "driver/FilterProcess/filter_process.h"
 #include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
 #include "KorClassLib/round_up.h"

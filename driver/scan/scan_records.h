@@ -21,9 +21,6 @@ struct TranStatus {
     unsigned dwLines = 0, dwLineBytes = 0, dwTranByteCount = 0;
 };
 
-enum PatchCode : int { PATCH_II = 9, PATCH_III = 10, PATCH_TRANSFER = 11, PATCH_I = 24, PATCH_IV = 25, PATCH_VI = 26 };
-// The sheet is the first page of the new job. The other three only separate, as DetectJobSep says.
-constexpr bool StartsJobItself(int code) { return code == PATCH_I || code == PATCH_II || code == PATCH_III; }
 struct PatchResult {
     bool bDetected = false, bBatchSep = false;
     int lCode = 0, lSepKind = 0;

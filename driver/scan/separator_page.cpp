@@ -1,4 +1,5 @@
 // The first data step of a page: whether a new job begins here, and the page that tells the host so
+#include "driver/FilterProcess/detect/patch_code.h"
 #include "driver/log/driver_log.h"
 #include "driver/scan/queue_traffic.h"
 #include "driver/sdk_driver.h"

@@ -1,7 +1,6 @@
 #include "driver/scan/whole_page.h"
 #include "driver/FilterProcess/filter_process.h"
 #include "driver/FilterProcess/steps/side_by_side.h"
-#include "driver/log/driver_log.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/rescan/size_detection.h"
 
@@ -14,15 +13,6 @@ ImageBlock ReceiveBlock(Driver& d, const ImageForm& form) {
     if (!d.GetWindowFormat().isJpeg && !IsSizeOpen(d))
         data->SetSize(data->GetSize() / transfer.dwLineBytes * transfer.dwLineBytes);
     return {std::move(data), int(transfer.dwLineBytes), code == PixError::EndOfImage};
-}
-
-void WriteToPage(CLargeBuffer& page, const char* logName, ConstBytes bytes, bool isLast) {
-    try {
-        page.Write(bytes.data(), bytes.size(), isLast);
-    } catch (int code) {
-        WriteDriverLogF("%s throw %d (LastError = %d)", logName, code, int(GetLastError()));
-        throw;
-    }
 }
 
 // True: that was the page's last block

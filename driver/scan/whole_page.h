@@ -8,7 +8,6 @@ struct ImageBlock {
     bool isLast;
 };
 ImageBlock ReceiveBlock(Driver& driver, const ImageForm& form = {}); // the next one from the scanner
-void WriteToPage(CLargeBuffer& page, const char* logName, ConstBytes bytes, bool isLast);
 
 void ReadPageToEnd(Driver& driver); // into the front buffer, whichever side it is; nothing while a page is buffered
 void EraseSideInWork(Driver& driver);

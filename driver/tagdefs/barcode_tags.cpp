@@ -1,5 +1,6 @@
 // Barcode reading: BarType holds the symbologies, and most settings here are views of it or add to one of them.
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 
 static bool BarcodesOn(Driver& driver) { return Reads<&Driver::BarcodeEnable, 1>(driver); }
@@ -141,7 +142,7 @@ template <Axis axis, auto start> static Row<int> AreaEnd(const char* name, int i
 // clang-format off
 BarcodeTags::BarcodeTags(Driver& driver) :
     BarcodeEnable(driver, {
-        .name    = "BarcodeEnable", .id = 1691, .saved = true,
+        .name    = "BarcodeEnable", .id = TagId::BarcodeEnable, .saved = true,
         .enabled = &Driver::m_bBarcodeReaderAvailable, .panel = Panel::OffUnlessIdle,
         .choice  = OnOff(),
         .notify  = true,
@@ -249,12 +250,12 @@ BarcodeTags::BarcodeTags(Driver& driver) :
     BarSpaceEnable(driver, Option("BarSpaceEnable", 0, BarcodesOn)),
 
     // The barcode that was read last
-    BarDataType     (driver, { .name = "BarDataType",      .id = 1730 }),
-    BarDataXPosition(driver, { .name = "BarDataXPosition", .id = 1731 }),
-    BarDataYPosition(driver, { .name = "BarDataYPosition", .id = 1732 }),
-    BarDataWidth    (driver, { .name = "BarDataWidth",     .id = 1733 }),
-    BarDataLength   (driver, { .name = "BarDataLength",    .id = 1734 }),
-    BarDataText     (driver, { .name = "BarDataText",      .id = 1735 }),
+    BarDataType     (driver, { .name = "BarDataType",      .id = TagId::BarDataType }),
+    BarDataXPosition(driver, { .name = "BarDataXPosition", .id = TagId::BarDataXPosition }),
+    BarDataYPosition(driver, { .name = "BarDataYPosition", .id = TagId::BarDataYPosition }),
+    BarDataWidth    (driver, { .name = "BarDataWidth",     .id = TagId::BarDataWidth }),
+    BarDataLength   (driver, { .name = "BarDataLength",    .id = TagId::BarDataLength }),
+    BarDataText     (driver, { .name = "BarDataText",      .id = TagId::BarDataText }),
 
     BarLogFile(driver, {
         .name    = "BarLogFile", .id = 1888, .saved = true,

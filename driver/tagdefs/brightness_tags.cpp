@@ -107,7 +107,7 @@ BrightnessTags::BrightnessTags(Driver& driver) :
         .notify  = true, .panelItems = {TagId::Brightness}, .after = SendBrightnessToPanel }),
 
     Brightness(driver, {
-        .name    = "Brightness", .id = 1282, .sticky = false, .windows = Windows::EachIfSeveral,
+        .name    = "Brightness", .id = TagId::Brightness, .sticky = false, .windows = Windows::EachIfSeveral,
         .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = [](Driver& d) {
             return FoldedChoice(d.BrightnessAuto, d.BrightnessManual, BrightnessIsAuto, -2, d.m_lBrightnessMax); },
@@ -135,7 +135,7 @@ BrightnessTags::BrightnessTags(Driver& driver) :
         .notify  = true, .panelItems = {TagId::Contrast} }),
 
     Contrast(driver, {
-        .name    = "Contrast", .id = 1281, .sticky = false, .windows = Windows::EachIfSeveral,
+        .name    = "Contrast", .id = TagId::Contrast, .sticky = false, .windows = Windows::EachIfSeveral,
         .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = [](Driver& d) {
             return FoldedChoice(d.ContrastAuto, d.ContrastManual, ContrastIsAuto, 1, d.m_lContrastMax); },
@@ -174,7 +174,7 @@ BrightnessTags::BrightnessTags(Driver& driver) :
         .after   = UseYieldProc }),
 
     UseOldAffects(driver, {
-        .name    = "UseOldAffects", .id = 5374,
+        .name    = "UseOldAffects", .id = TagId::UseOldAffects,
         .choice  = OnOff(1) }),
 
     Bufsize(driver, {

@@ -80,10 +80,10 @@ DeviceTags::DeviceTags(Driver& driver) :
         .choice  = ConfigurationPages }),
 
     Config_1(driver, {
-        .name    = "Config_1", .id = 1537 }),
+        .name    = "Config_1", .id = TagId::Config_1 }),
 
     ScannerID(driver, {
-        .name    = "ScannerID", .id = 1290 }),
+        .name    = "ScannerID", .id = TagId::ScannerID }),
 
     Rescan(driver, {
         .name    = "Rescan",
@@ -95,11 +95,11 @@ DeviceTags::DeviceTags(Driver& driver) :
         .name    = "DefaultPageSize", .id = 1538 }),
 
     Feeder(driver, {
-        .name    = "Feeder", .id = 1283,
+        .name    = "Feeder", .id = TagId::Feeder,
         .choice  = [](Driver& d) { return Single(d.m_lFeederCapabilities); } }),
 
     ScanType(driver, {
-        .name    = "ScanType", .id = 1300, .saved = true,
+        .name    = "ScanType", .id = TagId::ScanType, .saved = true,
         .enabled = HasScanTypes, .panel = Panel::OffUnlessIdleOrWaiting,
         .choice  = ScanTypes, .disabled = ScanTypeC::Feeder,
         .texts   = {{0, "Automatic"}, {1, "Transparency"}, {2, "Flatbed"}, {3, "Feeder"}, {4, "Duplex"},
@@ -108,7 +108,7 @@ DeviceTags::DeviceTags(Driver& driver) :
         .notify  = true, .panelItems = {TagId::ScanSide} }),
 
     TwainScanMode(driver, {
-        .name    = "TwainScanMode", .id = 5363, .saved = true,
+        .name    = "TwainScanMode", .id = TagId::TwainScanMode, .saved = true,
         .panel   = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return d.IsNotTwain() ? Single(0) : OnOff(); },
         .disabled = [](Driver& d) -> int { return !d.IsNotTwain() && d.ScanType == ScanTypeC::Flatbed; },
@@ -131,14 +131,14 @@ DeviceTags::DeviceTags(Driver& driver) :
         .choice  = [](Driver& d) { return Single(d.m_lMaxPagesLimit); } }),
 
     ScanAhead(driver, {
-        .name    = "ScanAhead", .id = 1293, .saved = true,
+        .name    = "ScanAhead", .id = TagId::ScanAhead, .saved = true,
         .panel   = Panel::OffUnlessIdle,
         .choice  = OnOff(),
         .write   = SetScanAhead,
         .notify  = true, .notifyOnly = TagChange::Pop }),
 
     ScanAheadMaxPages(driver, {
-        .name    = "ScanAheadMaxPages", .id = 1404,
+        .name    = "ScanAheadMaxPages", .id = TagId::ScanAheadMaxPages,
         .choice  = [](Driver& d) { return Range(0, d.m_lMaxPagesLimit, 1, 0); } }),
 
     ScanAheadPages(driver, {
@@ -152,7 +152,7 @@ DeviceTags::DeviceTags(Driver& driver) :
         .twain   = 0x8034 }),
 
     SubWindow(driver, {
-        .name    = "SubWindow", .id = 1709,
+        .name    = "SubWindow", .id = TagId::SubWindow,
         .choice  = List({0}), .texts = {{0, "Scan Area"}} }),
 
     SubWindowCount(driver, {
@@ -160,19 +160,19 @@ DeviceTags::DeviceTags(Driver& driver) :
         .choice  = [](Driver& d) { return Range(0, d.SubWindow.GetChoice().GetLong(Choice::Last), 1, 0); } }),
 
     WindowCountFront(driver, {
-        .name    = "WindowCountFront", .id = 1708, .saved = true, .lockable = false,
+        .name    = "WindowCountFront", .id = TagId::WindowCountFront, .saved = true, .lockable = false,
         .choice  = [](Driver& d) { return Range(1, d.m_nWindowCountFrontMax, 1, 1); },
         .write   = SetWindowCount,
         .twain   = 0x8049 }),
 
     WindowCountBack(driver, {
-        .name    = "WindowCountBack", .id = 1707, .saved = true, .lockable = false,
+        .name    = "WindowCountBack", .id = TagId::WindowCountBack, .saved = true, .lockable = false,
         .choice  = [](Driver& d) { return Range(1, d.m_nWindowCountBackMax, 1, 1); },
         .write   = SetWindowCount,
         .twain   = 0x804A }),
 
     PageSize(driver, {
-        .name    = "PageSize", .id = 1294, .saved = true, .sticky = false,
+        .name    = "PageSize", .id = TagId::PageSize, .saved = true, .sticky = false,
         .panel   = Panel::OffUnlessIdle,
         .notify  = true })
 {}

@@ -1,5 +1,6 @@
 // The imprinter prints on the paper, the add-on into the image; both take the same text.
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/dialogs/addon_dialog.h"
 #include "driver/tagdefs/tag_rules.h"
 #include <strings.h>
@@ -49,12 +50,12 @@ static const std::vector<ValueText> triggers = {
 static constexpr int NEVER = 4;
 
 // Start, step and restart of both counters share their limits.
-template <CapabilityRange ModelSettings::*range> static Row<int> CounterValue(const char* name, int id) {
+template <const CapabilityRange& range> static Row<int> CounterValue(const char* name, int id) {
     return {.name = name,
             .id = id,
             .saved = true,
-            .enabled = [](Driver& d) { return (d.*range).supported && d.EndorserEnable != 0; },
-            .choice = [](Driver& d) { return Range(d.*range); }};
+            .enabled = [](Driver& d) { return range.supported && d.EndorserEnable != 0; },
+            .choice = [](Driver&) { return Range(range); }};
 }
 static Row<int> Trigger(const char* name, int id, Choice (*choice)(Driver&)) {
     return {.name = name,
@@ -120,11 +121,11 @@ EndorserTags::EndorserTags(Driver& driver) :
         .holders = [](Driver& d) { return TagGroup{&d.EndorserSmallFont}; } }),
 
     LastPageEndorser(driver, {
-        .name    = "LastPageEndorser", .id = 5086,
+        .name    = "LastPageEndorser", .id = TagId::LastPageEndorser,
         .choice  = AnyText("") }),
 
     EndorserString(driver, {
-        .name    = "EndorserString", .id = 1411, .saved = true,
+        .name    = "EndorserString", .id = TagId::EndorserString, .saved = true,
         .choice  = AnyText(""),
         .notify  = true }),
 
@@ -170,12 +171,12 @@ EndorserTags::EndorserTags(Driver& driver) :
         .disabled = 1, .texts = quarterTurns,
         .notify  = true }),
 
-    EndorserIncStart   (driver, CounterValue<&ModelSettings::m_EndorserIncStartRange>  ("EndorserIncStart",    1412)),
-    EndorserIncStep    (driver, CounterValue<&ModelSettings::m_EndorserIncStepRange>   ("EndorserIncStep",     4198)),
-    EndorserIncRestart (driver, CounterValue<&ModelSettings::m_EndorserIncRestartRange>("EndorserIncRestart",  5414)),
-    EndorserIncStart2  (driver, CounterValue<&ModelSettings::m_EndorserIncStartRange>  ("EndorserIncStart2",   5332)),
-    EndorserIncStep2   (driver, CounterValue<&ModelSettings::m_EndorserIncStepRange>   ("EndorserIncStep2",    5330)),
-    EndorserIncRestart2(driver, CounterValue<&ModelSettings::m_EndorserIncRestartRange>("EndorserIncRestart2", 5415)),
+    EndorserIncStart   (driver, CounterValue<ModelSettings::m_EndorserIncStartRange>  ("EndorserIncStart",    1412)),
+    EndorserIncStep    (driver, CounterValue<ModelSettings::m_EndorserIncStepRange>   ("EndorserIncStep",     4198)),
+    EndorserIncRestart (driver, CounterValue<ModelSettings::m_EndorserIncRestartRange>("EndorserIncRestart",  5414)),
+    EndorserIncStart2  (driver, CounterValue<ModelSettings::m_EndorserIncStartRange>  ("EndorserIncStart2",   5332)),
+    EndorserIncStep2   (driver, CounterValue<ModelSettings::m_EndorserIncStepRange>   ("EndorserIncStep2",    5330)),
+    EndorserIncRestart2(driver, CounterValue<ModelSettings::m_EndorserIncRestartRange>("EndorserIncRestart2", 5415)),
 
     EndorserIncReason   (driver, Trigger("EndorserIncReason",    5327, IncReasons)),
     EndorserResetReason (driver, Trigger("EndorserResetReason",  5328, ResetReasons)),

@@ -234,12 +234,12 @@ static void SetScanSide(LongTag& tag, int index, const int& code) {
 // clang-format off
 FeedingTags::FeedingTags(Driver& driver) :
     JobSepDetected(driver, {
-        .name    = "JobSepDetected", .id = 1448,
+        .name    = "JobSepDetected", .id = TagId::JobSepDetected,
         .choice  = OnOff(),
         .twain   = 0x8013 }),
 
     DetectJobSep(driver, {
-        .name    = "DetectJobSep", .id = 1447, .saved = true,
+        .name    = "DetectJobSep", .id = TagId::DetectJobSep, .saved = true,
         .choice  = JobSeparations, .texts = {{0, "Off"}, {1, "Scan Separator"}, {2, "Eject Separator"}},
         .write   = SetJobSep,
         .notify  = true }),
@@ -300,7 +300,7 @@ FeedingTags::FeedingTags(Driver& driver) :
         .notify  = true, .changed = SendSeparationKeyToScanner }),
 
     TagBlankSkip(driver, {
-        .name    = "TagBlankSkip", .id = 5440, .saved = true,
+        .name    = "TagBlankSkip", .id = TagId::TagBlankSkip, .saved = true,
         .enabled = CanSkipBlankPages,
         .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = OnOff(),

@@ -173,21 +173,23 @@ FormatTags::FormatTags(Driver& driver) :
         } }),
 
     SamplesPerPixel(driver, {
-        .name    = "SamplesPerPixel", .id = 277, .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
+        .name    = "SamplesPerPixel", .id = TagId::SamplesPerPixel, .saved = true, .sticky = false,
+        .windows = Windows::EachIfSeveral,
         .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = SampleCounts,
         .scan    = ScannedSamples,
         .notify  = true, .panelItems = {TagId::Brightness, TagId::Contrast} }),
 
     BitsPerSample(driver, {
-        .name    = "BitsPerSample", .id = 258, .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
+        .name    = "BitsPerSample", .id = TagId::BitsPerSample, .saved = true, .sticky = false,
+        .windows = Windows::EachIfSeveral,
         .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = BitCounts,
         .scan    = ScannedBits,
         .notify  = true, .panelItems = {TagId::Brightness, TagId::Contrast} }),
 
     PhotoMetric(driver, {
-        .name    = "PhotoMetric", .id = 262, .saved = true,
+        .name    = "PhotoMetric", .id = TagId::PhotoMetric, .saved = true,
         .choice  = PhotoMetrics,
         .scan    = [](LongTag& tag, int) { return tag.driver.m_aPhotometric[tag.driver.GetImageKind()]; } }),
 
@@ -200,7 +202,7 @@ FormatTags::FormatTags(Driver& driver) :
         .choice  = Any(0) }),
 
     Compression(driver, {
-        .name    = "Compression", .id = 259, .sticky = false, .windows = Windows::EachIfSeveral,
+        .name    = "Compression", .id = TagId::Compression, .sticky = false, .windows = Windows::EachIfSeveral,
         .choice  = Compressions }),
 
     Group3Options(driver, {
@@ -213,13 +215,13 @@ FormatTags::FormatTags(Driver& driver) :
         .choice  = Range(0, 255, 1, 4), .disabled = 4 }),
 
     PlanarConfiguration(driver, {
-        .name    = "PlanarConfiguration", .id = 284,
+        .name    = "PlanarConfiguration", .id = TagId::PlanarConfiguration,
         .enabled = [](Driver& d) { return Samples(d) == 3; },
         .choice  = [](Driver& d) { return List(d.m_aPlanarConfig); }, .disabled = 1,
         .scan    = ScannedPlanes }),
 
     FillOrder(driver, {
-        .name    = "FillOrder", .id = 266,
+        .name    = "FillOrder", .id = TagId::FillOrder,
         .choice  = Single(1),
         .scan    = [](LongTag& tag, int) { return tag.driver.GetModelLong(3301, 1); } }),
 
@@ -231,12 +233,12 @@ FormatTags::FormatTags(Driver& driver) :
         .notify  = true, .panelItems = {TagId::Brightness, TagId::Contrast} }),
 
     ColorReductMethod(driver, {
-        .name    = "ColorReductMethod", .id = 4159, .saved = true,
+        .name    = "ColorReductMethod", .id = TagId::ColorReductMethod, .saved = true,
         .enabled = IsPalette,
         .choice  = [](Driver& d) { return d.m_dwColorReduction & 2 ? Range(2, 3, 1, 3) : Single(3); } }),
 
     ColorMap(driver, {
-        .name    = "ColorMap", .id = 320, .saved = true,
+        .name    = "ColorMap", .id = TagId::ColorMap, .saved = true,
         .choice  = [](Driver& d) { return Range(0, 65535, 1, 0).WithLength(Bits(d) == 4 ? 48 : 768); },
         .read    = ReadColorMap,
         .setDefault = [](LongTag&) {} })

@@ -106,14 +106,16 @@ static void SetTotalOrientation(LongTag& tag, int, const int& value) {
 // clang-format off
 GeometryTags::GeometryTags(Driver& driver) :
     XResolution(driver, {
-        .name    = "XResolution", .id = 282, .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
+        .name    = "XResolution", .id = TagId::XResolution, .saved = true, .sticky = false,
+        .windows = Windows::EachIfSeveral,
         .enabled = [](Driver& d) { return d.DisableTags.IsTagEnabled(2); }, .panel = Panel::OffUnlessIdle,
         .text    = DotsPerInch,
         .notify  = true, .panelItems = {TagId::XResolution},
         .changed = [](Driver& d) { d.XResolution.UpdateAxisLengths(); } }),
 
     YResolution(driver, {
-        .name    = "YResolution", .id = 283, .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,
+        .name    = "YResolution", .id = TagId::YResolution, .saved = true, .sticky = false,
+        .windows = Windows::EachIfSeveral,
         .enabled = [](Driver& d) { return d.DisableTags.IsTagEnabled(2); }, .panel = Panel::OffUnlessIdle,
         .holders = [](Driver& d) {
             return d.YResolution.MayFollowHorizontal() ? TagGroup{&d.XResolution} : TagGroup{}; },

@@ -2,6 +2,7 @@
 #include "driver/log/driver_log.h"
 #include "driver/scsi/panel_items.h"
 #include "driver/sdk_driver.h"
+#include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"
@@ -138,7 +139,7 @@ static void SetThreshold(RationalTag& tag, int index, const Rational& threshold)
 // clang-format off
 HostTags::HostTags(Driver& driver) :
     PatchcodeEnable(driver, {
-        .name    = "PatchcodeEnable", .id = 5314, .saved = true,
+        .name    = "PatchcodeEnable", .id = TagId::PatchcodeEnable, .saved = true,
         .enabled = IsPatchcodeOffered,
         .choice  = OnOff(),
         .write   = SetPatchcode,
@@ -222,14 +223,14 @@ HostTags::HostTags(Driver& driver) :
         .read    = ReadContrast, .write = WriteContrast })),
 
     ScannerPanelCounter(driver, {
-        .name    = "ScannerPanelCounter", .id = 1846,
+        .name    = "ScannerPanelCounter", .id = TagId::ScannerPanelCounter,
         .enabled = [](Driver& d) { return d.m_ScannerPanelCounterRange.supported; },
         .choice  = [](Driver& d) { return Range(d.m_ScannerPanelCounterRange); },
         .read    = ReadPanelCounter,
         .twain   = 0x8052 }),
 
     ScannerTotalCounter(driver, {
-        .name    = "ScannerTotalCounter", .id = 1847,
+        .name    = "ScannerTotalCounter", .id = TagId::ScannerTotalCounter,
         .enabled = [](Driver& d) { return d.m_ScannerTotalCounterRange.supported; },
         .choice  = [](Driver& d) { return Range(d.m_ScannerTotalCounterRange); },
         .read    = ReadTotalCounter,

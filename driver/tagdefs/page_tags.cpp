@@ -173,7 +173,7 @@ PageTags::PageTags(Driver& driver) :
         .read    = PixelsOf<&Driver::PageLengthInch, &Driver::YResolution> }),
 
     TagAutoSize(driver, {
-        .name    = "TagAutoSize", .id = 1403, .saved = true,
+        .name    = "TagAutoSize", .id = TagId::TagAutoSize, .saved = true,
         .enabled = CanDetectSize, .panel = Panel::OffUnlessIdle,
         .choice  = OnOff(),
         .write   = SetAutoSize,
@@ -307,7 +307,7 @@ PageTags::PageTags(Driver& driver) :
         .read    = IsPageTurned, .write = RestoreRotation }),
 
     RecognizeDirection(driver, {
-        .name    = "RecognizeDirection", .id = 1840, .saved = true,
+        .name    = "RecognizeDirection", .id = TagId::RecognizeDirection, .saved = true,
         .enabled = CanDetectSize,
         .choice  = OnOff(),
         .write   = SetRecognition,
@@ -335,7 +335,7 @@ PageTags::PageTags(Driver& driver) :
         .twain   = 0x8050 }),
 
     LastPageSide(driver, {
-        .name    = "LastPageSide", .id = 1791,
+        .name    = "LastPageSide", .id = TagId::LastPageSide,
         .choice  = OnOff(),
         .twain   = 0x18063 })
 {}

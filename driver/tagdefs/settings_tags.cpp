@@ -141,7 +141,7 @@ SettingsTags::SettingsTags(Driver& driver) :
         .twain   = 0x8017 }),
 
     TagPreScan(driver, {
-        .name    = "TagPreScan", .id = 1807, .saved = true,
+        .name    = "TagPreScan", .id = TagId::PreScan, .saved = true,
         .enabled = [](Driver& d) { return HasPanelWindow(d) && !SidesScanDifferently(d); },
         .panel   = Panel::OffUnlessIdleOrWaiting,
         .choice  = PreScans,

@@ -1,15 +1,12 @@
-// Global and virtual memory, checks of addresses, and allocations that tests make fail.
+// Global and virtual memory, and allocations that tests make fail.
 #include "platform/faults.h"
 #include "platform/testing.h"
 #include "platform/usage.h"
 #include "platform/windows.h"
 
 #include <sys/mman.h>
-#include <sys/uio.h>
-#include <unistd.h>
 
 #include <atomic>
-#include <cerrno>
 #include <cstdlib>
 #include <map>
 #include <mutex>
@@ -96,45 +93,6 @@ bool ChangePages(void* address, std::size_t size, bool commit) {
     return false;
 }
 
-// Only EFAULT says that there is no memory: a system may refuse the probe itself.
-bool IsReadable(std::uintptr_t address) {
-    char byte;
-    const iovec to{&byte, 1}, from{reinterpret_cast<void*>(address), 1};
-    return process_vm_readv(getpid(), &to, 1, &from, 1, 0) == 1 || errno != EFAULT;
-}
-
-// Puts a byte back where it was.
-bool IsWritable(std::uintptr_t address) {
-    char byte;
-    const iovec here{&byte, 1}, there{reinterpret_cast<void*>(address), 1};
-    return (process_vm_readv(getpid(), &here, 1, &there, 1, 0) == 1 &&
-            process_vm_writev(getpid(), &here, 1, &there, 1, 0) == 1) ||
-           errno != EFAULT;
-}
-
-// Whether each page of a range passes the probe
-bool IsEachPage(bool (*probe)(std::uintptr_t), const void* address, std::size_t size) {
-    if (size == 0) return true;
-    const auto first = reinterpret_cast<std::uintptr_t>(address);
-    const std::uintptr_t last = first + size - 1;
-    if (last < first || !probe(first)) return false;
-    for (std::uintptr_t page = PageDown(first); page != PageDown(last);) {
-        page += kPage;
-        if (!probe(page)) return false;
-    }
-    return true;
-}
-
-// The kernel touches all pages at once; older ones cannot, and each page is probed.
-bool IsTouchable(const void* address, std::size_t size, int advice, bool (*probe)(std::uintptr_t)) {
-    if (size == 0) return true;
-    const auto first = PageDown(reinterpret_cast<std::uintptr_t>(address));
-    const std::uintptr_t end = reinterpret_cast<std::uintptr_t>(address) + size;
-    if (end < first) return false;
-    if (madvise(reinterpret_cast<void*>(first), end - first, advice) == 0) return true;
-    return errno == EINVAL && IsEachPage(probe, address, size);
-}
-
 // Blocks come from the process's own operator, so that any `delete` may free them.
 template <class Allocate> void* NewOrThrow(std::size_t size, Allocate allocate) {
     try {
@@ -179,24 +137,6 @@ BOOL VirtualFree(void* address, std::size_t size, DWORD type) {
     munmap(address, block->second);
     all.blocks.erase(block);
     return TRUE;
-}
-
-BOOL IsBadReadPtr(const void* address, std::size_t size) {
-    constexpr int PopulateRead = 22;
-    return !IsTouchable(address, size, PopulateRead, IsReadable);
-}
-BOOL IsBadWritePtr(void* address, std::size_t size) {
-    constexpr int PopulateWrite = 23;
-    return !IsTouchable(address, size, PopulateWrite, IsWritable);
-}
-
-BOOL IsBadStringPtrA(LPCSTR text, std::size_t limit) {
-    const auto start = reinterpret_cast<std::uintptr_t>(text);
-    for (std::size_t i = 0; i < limit; ++i) {
-        if ((i == 0 || (start + i) % kPage == 0) && !IsReadable(start + i)) return TRUE;
-        if (text[i] == 0) return FALSE;
-    }
-    return FALSE;
 }
 
 NewHandler _set_new_handler(NewHandler handler) { return g_newHandler.exchange(handler); }

@@ -87,12 +87,7 @@ DataMsgPtr SDKMsgDataListC::GetBufferData() {
 }
 
 DataMsgPtr SDKMsgDataListC::JoinBufferData(size_t padding) {
-    DataMsgPtr joined;
-    try {
-        joined = std::make_unique<SDKMsgDataC>(m_TotalSize + padding);
-    } catch (...) {
-        ThrowError(PixError::NoMemory); // from here, so that the log tells what was too large
-    }
+    DataMsgPtr joined = std::make_unique<SDKMsgDataC>(m_TotalSize + padding);
     auto end = joined->GetData().begin();
     while (const DataMsgPtr message = GetBufferData()) end = std::ranges::copy(message->GetData(), end).out;
     std::fill(end, joined->GetData().end(), 0);

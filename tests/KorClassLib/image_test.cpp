@@ -300,6 +300,21 @@ TEST_F(Images, WithoutMemoryTheImageStays) {
     EXPECT_EQ(ThrownCode([] { CImageInfo(100'000, 100'000, 100'000, 8, 1, 0); }), PixError::NoMemory) << "10 GB";
 }
 
+TEST_F(Images, PixelsToFillLieInCleanPadding) {
+    for (const Format& format : kFormats) {
+        const CImageInfo form = Noise(format);
+        {
+            const ImagePtr used = form.Clone();
+            std::fill_n(used->GetBuffer(), used->GetSize() + used->GetLineBytes(), 0xFF);
+        }
+        const ImagePtr image = form.CloneFormat(); // in the same memory
+        const unsigned char* const spare = image->GetBuffer() + image->GetSize();
+        for (const unsigned char* line = image->GetBuffer(); line < spare; line += image->Sync())
+            EXPECT_EQ(std::count(line + image->Sync() - 3, line + image->Sync(), 0), 3) << format.name;
+        EXPECT_EQ(std::count(spare, spare + image->GetLineBytes(), 0), image->GetLineBytes()) << format.name;
+    }
+}
+
 TEST_F(Images, PagesOfOtherSizesDoNotClogTheSpareMemory) {
     constexpr size_t Megabyte = 0x100000;
     FreeSpareBlocks();

@@ -1,3 +1,7 @@
+#include "driver/FilterProcess/filter_context.h"
+#include "driver/FilterProcess/filter_parameter.h"
+#include "driver/FilterProcess/image_helpers.h"
+#include "driver/FilterProcess/steps/jpeg_page.h"
 #include "driver/log/driver_log.h"
 #include "driver/tagdefs/text_helpers.h"
 #include "KorClassLib/throw_error.h"
@@ -69,7 +73,20 @@ TEST_F(DriverLog, KeepsOldLogsWhenItGrows) {
 TEST_F(DriverLog, TracesErrorsOfTheDriver) {
     SetDriverLogMode(DriverLogMode::OpenForEachLine);
     EXPECT_THROW(ThrowError(PixError::ScannerParameter), int);
-    EXPECT_THAT(ReadLog(), ContainsRegex("driver_log_test.cpp\\([0-9]+\\) : throw -4408"));
+    EXPECT_THAT(ReadLog(), IsEmpty()) << "thrown elsewhere";
+    EXPECT_THROW(CreateImageInfo({}, 8, 0, 0, 1, 1, 1), int);
+    EXPECT_THAT(ReadLog(), ContainsRegex("image_helpers.cpp\\([0-9]+\\) : throw -4433"));
+}
+
+TEST_F(DriverLog, TellsOfAPageWithoutRoomInOnePiece) {
+    SetDriverLogMode(DriverLogMode::OpenForEachLine);
+    SDKMsgDataListC page;
+    page.PutBufferData(std::make_unique<SDKMsgDataC>(4));
+    FilterParameter parameter;
+    FilterContext context;
+    platform::FailAllocation(1);
+    EXPECT_ANY_THROW(JpegDataToImage(page, parameter, context));
+    EXPECT_THAT(ReadLog(), HasSubstr("korutl.cpp(201) : PIX_ERR_NOMEM"));
 }
 
 TEST_F(DriverLog, HardwareProblemsGoToALogOfTheUser) {

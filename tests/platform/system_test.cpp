@@ -24,14 +24,17 @@ TEST_F(SystemCalls, ReservedMemoryIsCommittedInParts) {
     EXPECT_FALSE(IsBadReadPtr(block, 15'100));
     EXPECT_TRUE(IsBadReadPtr(block, 20'000));
     EXPECT_EQ(VirtualAlloc(block + kSize - 10, 11, MEM_COMMIT, PAGE_READWRITE), nullptr); // beyond the reservation
+    EXPECT_FALSE(IsBadWritePtr(block, 15'100));
     EXPECT_TRUE(VirtualFree(block, kSize, MEM_DECOMMIT));
-    EXPECT_TRUE(IsBadReadPtr(block + 5099, 1));
+    EXPECT_TRUE(IsBadReadPtr(block + 5099, 1) && IsBadWritePtr(block, 15'100));
     EXPECT_NE(VirtualAlloc(block, 6000, MEM_COMMIT, PAGE_READWRITE), nullptr);
     EXPECT_EQ(block[5099], 0);
     EXPECT_TRUE(VirtualFree(block, 0, MEM_RELEASE));
     EXPECT_FALSE(VirtualFree(block, 0, MEM_RELEASE));
     EXPECT_EQ(VirtualAlloc(nullptr, 0, MEM_COMMIT, PAGE_READWRITE), nullptr);
     EXPECT_TRUE(IsBadReadPtr(nullptr, 1) && IsBadStringPtrA(reinterpret_cast<LPCSTR>(0x1234), 10));
+    static const char constant[] = "constant";
+    EXPECT_TRUE(!IsBadReadPtr(constant, 9) && IsBadWritePtr(const_cast<char*>(constant), 9));
 }
 
 std::size_t g_failedSize = 0;

@@ -1,8 +1,8 @@
 #include "driver/FilterProcess/barcode/barcode_step.h"
 #include "driver/FilterProcess/barcode/barcode_log.h"
 #include "driver/FilterProcess/barcode/barcode_search.h"
+#include "driver/FilterProcess/detect/patch_code.h"
 #include "driver/log/driver_log.h"
-#include "driver/scan/scan_records.h"
 #include "driver/tag_ids.h"
 
 namespace {

@@ -1,7 +1,6 @@
 #include "driver/FilterProcess/detect/patch_code.h"
 #include "driver/FilterProcess/libraries/page_detectors.h"
 #include "driver/log/driver_log.h"
-#include "driver/scan/scan_records.h"
 #include "KorClassLib/millimetres.h"
 
 namespace {

@@ -2,6 +2,10 @@
 #pragma once
 #include "KorClassLib/image_info.h"
 
+enum PatchCode : int { PATCH_II = 9, PATCH_III = 10, PATCH_TRANSFER = 11, PATCH_I = 24, PATCH_IV = 25, PATCH_VI = 26 };
+// The sheet is the first page of the new job. The other three only separate, as DetectJobSep says.
+constexpr bool StartsJobItself(int code) { return code == PATCH_I || code == PATCH_II || code == PATCH_III; }
+
 struct PatchSearch {
     int xRes = 0, yRes = 0;
     int pageWidth = 0, pageLength = 0, pageOrientation = 0; // pixels; the orientation is only for the log

@@ -2,6 +2,7 @@
 #include "driver/FilterProcess/jpeg_markers.h"
 #include "driver/FilterProcess/libraries/jpeg_codec.h"
 #include "driver/FilterProcess/pipeline.h"
+#include "driver/log/driver_log.h"
 #include "KorClassLib/kor_file.h"
 #include "KorClassLib/throw_error.h"
 
@@ -78,12 +79,21 @@ DataMsgPtr JpegPageProcess(DataMsgPtr page, FilterParameter& parameter, FilterCo
     DumpStream(page->GetData(), context, "JpegOutDebug");
     return page;
 }
+
+DataMsgPtr Join(SDKMsgDataListC& data, size_t padding) {
+    try {
+        return data.JoinBufferData(padding);
+    } catch (...) {
+        WriteDriverLog("korutl.cpp(201) : PIX_ERR_NOMEM"); // known to whoever reads these logs
+        throw;
+    }
+}
 } // namespace
 
 DataMsgPtr JpegDataToImage(SDKMsgDataListC& data, FilterParameter& parameter, FilterContext& context) {
     constexpr size_t RoomToGrow = 1024;
     const size_t size = data.GetTotalSize();
-    DataMsgPtr page = data.JoinBufferData(RoomToGrow);
+    DataMsgPtr page = Join(data, RoomToGrow);
     page->SetSize(size);
     return JpegPageProcess(std::move(page), parameter, context);
 }

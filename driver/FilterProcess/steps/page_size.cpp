@@ -1,13 +1,14 @@
 #include "driver/FilterProcess/steps/page_size.h"
 #include "KorClassLib/throw_error.h"
-#include <cstring>
+#include <algorithm>
 
 ImagePtr PadWithZeros(ImagePtr image, int height) {
     if (image->GetHeight() >= height) return image;
     CImageInfo format = CImageInfo::View(*image);
     format.SetHeight(height);
     ImagePtr longer = format.CloneFormat();
-    std::memcpy(longer->GetBuffer(), image->GetBuffer(), image->GetSize());
+    unsigned char* const end = std::copy_n(image->GetBuffer(), image->GetSize(), longer->GetBuffer());
+    std::fill_n(end, longer->GetSize() - image->GetSize(), 0);
     return longer;
 }
 

@@ -5,7 +5,6 @@
 #include "driver/FilterProcess/libraries/direction_detect.h"
 #include "driver/FilterProcess/libraries/page_detectors.h"
 #include "driver/FilterProcess/steps/side_by_side.h"
-#include "driver/scan/scan_records.h"
 #include "KorClassLib/throw_error.h"
 #include "tests/driver/detection/drawn_images.h"
 #include "tests/thrown_code.h"
