@@ -59,10 +59,12 @@ TEST_F(BlankPage, InColourGoesByBrightness) {
 TEST_F(BlankPage, TheRegistrySaysHowMuchBorderIsLeftOut) {
     CRegistryKey general;
     general.CreateUser("General");
-    const ImagePtr page = BiLevelImage(DrawnSide(50, 50).Black(0, 0, 50, 4));
-    for (const auto& [percent, isBlank] : {std::pair(0u, false), {9u, true}, {70u, false}}) {
+    const ImagePtr shadow = BiLevelImage(DrawnSide(50, 50).Black(0, 0, 50, 4));
+    const ImagePtr print = BiLevelImage(DrawnSide(50, 50).Black(10, 10, 10, 10));
+    for (const auto& [percent, isBlank] : {std::pair(0u, false), {9u, true}, {70u, true}}) { // 70 leaves no page
         general.SetDword(percent, "IsBlankPage inner value");
-        EXPECT_EQ(IsBlankPage(*page, 2, 128, &general), isBlank) << percent;
+        EXPECT_EQ(IsBlankPage(*shadow, 2, 128, &general), isBlank) << percent;
+        EXPECT_FALSE(IsBlankPage(*print, 2, 128, &general)) << percent;
     }
 }
 
