@@ -37,7 +37,7 @@ SDKDeviceBaseC& SDK_DRIVERC::GetDevice() { return m_Device; }
 // ---- Creation ----
 
 // The installation may keep the driver from showing itself in some languages.
-bool SDK_DRIVERC::IsLanguageAllowed(int languageId) {
+static bool IsLanguageAllowed(Driver& d, int languageId) {
     const std::string folder = GetSharedFolderPath(SharedFilesFolder), list = folder + "korlang.lst";
     if (folder.empty() || !FileExists(list)) return true; // a bare name would be a file of the host
     std::string keys[2] = {std::to_string(languageId), std::to_string(PrimaryLanguage(languageId))};
@@ -51,7 +51,7 @@ bool SDK_DRIVERC::IsLanguageAllowed(int languageId) {
             return int(GetPrivateProfileIntA(section.c_str(), key.c_str(), whenMissing, list.c_str())) == value;
         });
     };
-    const std::string own = GetModuleBaseName();
+    const std::string own = d.GetModuleBaseName();
     if (isListed(own, 1, -1)) return true;
     return !isListed(own, 0, -1) && isListed("Common", 1, 0);
 }
@@ -84,7 +84,7 @@ void SDK_DRIVERC::NewDriver() {
         buffer->SetMemoryLimit(static_cast<unsigned>(std::min(megabytes, LargestLimit)) << 20);
 
     m_lSavedLanguage = isis::GetLanguage();
-    if (!IsLanguageAllowed(m_lSavedLanguage)) isis::SetLanguage(English);
+    if (!IsLanguageAllowed(*this, m_lSavedLanguage)) isis::SetLanguage(English);
     m_bSettingsFilesEnabled = true;
     HelperRestoreBuffer();
     WriteDriverLog("NewDriver End");
@@ -93,62 +93,62 @@ void SDK_DRIVERC::NewDriver() {
 // ---- Start ----
 
 // Two marks for other programs: one for the model, one for the scanner. They exist while this driver runs.
-void SDK_DRIVERC::TakeBusyMutexes() {
-    if (!HelperIsMultiStartChecked()) return;
-    const std::string name = "KOR_MUTEX_" + GetScannerKeyName();
-    const std::string scanner = m_Device.IsNoDevice() ? "None" : std::to_string(m_Device.GetTargetId());
+static void TakeBusyMutexes(Driver& d) {
+    if (!d.HelperIsMultiStartChecked()) return;
+    const std::string name = "KOR_MUTEX_" + d.GetScannerKeyName();
+    const std::string scanner = d.m_Device.IsNoDevice() ? "None" : std::to_string(d.m_Device.GetTargetId());
     const auto take = [&](std::shared_ptr<void>& mutex, const std::string& ownName) {
         mutex = TakeBusyMutex(ownName);
         if (mutex) return;
         WriteDriverLogF("PIX_ERR_DRIVERBUSY: mutex %s", ownName.c_str());
         ThrowError(PixError::DriverBusy);
     };
-    take(m_hBusyMutex, name);
-    take(m_hBusyDeviceMutex, name + "_" + scanner);
+    take(d.m_hBusyMutex, name);
+    take(d.m_hBusyDeviceMutex, name + "_" + scanner);
 }
-void SDK_DRIVERC::ReleaseBusyMutexes() {
-    m_hBusyMutex.reset();
-    m_hBusyDeviceMutex.reset();
+static void ReleaseBusyMutexes(Driver& d) {
+    d.m_hBusyMutex.reset();
+    d.m_hBusyDeviceMutex.reset();
 }
 
 // Bytes a read command asks for. Over ASPI no command moves more than the adapter says.
-void SDK_DRIVERC::ChooseTransferSize() {
+static void ChooseTransferSize(Driver& d) {
     constexpr int WithoutScanner = 0x10000, Reserve = 32;
-    const bool none = m_Device.IsNoDevice();
-    const int computed = (none ? WithoutScanner : GetMaxTransferLength(m_Device.GetHostAdapterId())) - Reserve;
-    const int configured = ReadSetscanNumber(*this, "MaxTransferBytes", computed);
-    m_MaxTransferBytes = std::max(configured > 0 ? configured : computed, m_lReadLineUnit);
-    if (!none && !IsStiConnection() && static_cast<unsigned>(m_MaxTransferBytes) > m_Device.GetMaxTransfer())
-        m_MaxTransferBytes = int(m_Device.GetMaxTransfer());
-    WriteDriverLogF("m_MaxTransferBytes = %d", m_MaxTransferBytes);
+    const bool none = d.m_Device.IsNoDevice();
+    const int computed = (none ? WithoutScanner : d.GetMaxTransferLength(d.m_Device.GetHostAdapterId())) - Reserve;
+    const int configured = ReadSetscanNumber(d, "MaxTransferBytes", computed);
+    d.m_MaxTransferBytes = std::max(configured > 0 ? configured : computed, d.m_lReadLineUnit);
+    if (!none && !d.IsStiConnection() && static_cast<unsigned>(d.m_MaxTransferBytes) > d.m_Device.GetMaxTransfer())
+        d.m_MaxTransferBytes = int(d.m_Device.GetMaxTransfer());
+    WriteDriverLogF("m_MaxTransferBytes = %d", d.m_MaxTransferBytes);
 }
 
-void SDK_DRIVERC::ReadModelLimits() {
+static void ReadModelLimits(Driver& d) {
     constexpr int BrightnessOfImageKinds[] = {1001, 1101, 1201}; // of the model's table
     const bool hasBrightness =
-        std::ranges::any_of(BrightnessOfImageKinds, [this](int id) { return GetModelLong(id, 0) != 0; });
-    m_BrightnessRange = {};
-    if (hasBrightness) m_BrightnessRange = {true, 1, m_lBrightnessMax, m_lBrightnessDefault};
+        std::ranges::any_of(BrightnessOfImageKinds, [&d](int id) { return d.GetModelLong(id, 0) != 0; });
+    d.m_BrightnessRange = {};
+    if (hasBrightness) d.m_BrightnessRange = {true, 1, d.m_lBrightnessMax, d.m_lBrightnessDefault};
     const auto largest = [](ResolutionC& tag) {
         const Choice choice = tag.GetChoice();
         return choice.GetRational(choice.GetCount() - 1);
     };
-    const Rational width = Rational(m_lMaxWidthPixels) / largest(XResolution);
-    const Rational length = Rational(m_lMaxLengthPixels) / largest(YResolution);
-    m_MaxWidth = width;
-    m_MaxLength = length;
-    PageSize.SetInitialLimits(width, length);
-    XResolution.UpdateAxisLengths();
-    YResolution.UpdateAxisLengths();
+    const Rational width = Rational(d.m_lMaxWidthPixels) / largest(d.XResolution);
+    const Rational length = Rational(d.m_lMaxLengthPixels) / largest(d.YResolution);
+    d.m_MaxWidth = width;
+    d.m_MaxLength = length;
+    d.PageSize.SetInitialLimits(width, length);
+    d.XResolution.UpdateAxisLengths();
+    d.YResolution.UpdateAxisLengths();
 }
 
 // What an earlier start has left of its scans
-void SDK_DRIVERC::ResetScanState() {
-    static_cast<PageState&>(*this) = PageState();
-    static_cast<PageSides&>(*this) = PageSides();
-    Sheet() = {};
-    m_lSavedDocumentPlace = DocumentPlace;
-    m_bScanTypeLocked = false;
+static void ResetScanState(Driver& d) {
+    static_cast<PageState&>(d) = PageState();
+    static_cast<PageSides&>(d) = PageSides();
+    d.Sheet() = {};
+    d.m_lSavedDocumentPlace = d.DocumentPlace;
+    d.m_bScanTypeLocked = false;
 }
 
 void SDK_DRIVERC::StartDriver() {
@@ -162,11 +162,11 @@ void SDK_DRIVERC::StartDriver() {
             SDKDriverBaseC::StartDriver();
             WindowIndexedTags.BuildTagList();
         }
-        TakeBusyMutexes();
+        TakeBusyMutexes(*this);
         SendSettingsToPanel(TagId::All, PanelField::All & ~PanelField::Range);
         PrepareDriver();
     } catch (...) { // the next try may not take this one for another program, nor may that miss its scanner
-        ReleaseBusyMutexes();
+        ReleaseBusyMutexes(*this);
         m_bDriverStarted = false;
         ReleaseStiDevice();
         throw;
@@ -176,9 +176,9 @@ void SDK_DRIVERC::StartDriver() {
 
 void SDK_DRIVERC::PrepareDriver() {
     constexpr int PollInterval = 300000, DefaultJpegQuality = 75;
-    NotifyStiDevice();
-    ChooseTransferSize();
-    ResetScanState();
+    m_Device.NotifySti();
+    ChooseTransferSize(*this);
+    ResetScanState(*this);
     const int noPageTime = ReadSetscanNumber(*this, "NoPageTimer", 2000);
     WriteDriverLogF("m_NoPageTimer.TimerSet(%d)", noPageTime);
     m_NoPageTimer.SetDuration(static_cast<unsigned>(noPageTime));
@@ -191,7 +191,7 @@ void SDK_DRIVERC::PrepareDriver() {
     LoadBarcodeLibrary();
     m_bBarcodeReaderAvailable = IsBarcodeReaderAvailable();
     if (!m_pBarcodeThread) m_pBarcodeThread = std::make_shared<BarcodeThread>();
-    ReadModelLimits();
+    ReadModelLimits(*this);
 
     try { // which takes out a sheet; one of another driver of this host stays
         if (TakeScanner(*this, m_szConnection)) InitializeScanner();
@@ -223,12 +223,12 @@ void SDK_DRIVERC::PrepareDriver() {
 // ---- End ----
 
 // A sheet that was scanned ahead is dropped; the scan ends with the cancel request.
-void SDK_DRIVERC::EndScanAhead() {
-    if (!m_hScanThread) return;
-    WriteDriverLogF("ScanAheadPages=%d, m_iDefScanAheadPages=%d", int(ScanAheadPages), m_lScanAheadWindows);
+static void EndScanAhead(Driver& d) {
+    if (!d.m_hScanThread) return;
+    WriteDriverLogF("ScanAheadPages=%d, m_iDefScanAheadPages=%d", int(d.ScanAheadPages), d.m_lScanAheadWindows);
     WriteDriverLog("WaitForSingleObject(g_hScanThread)");
-    if (m_hCustomFilterThread) WriteDriverLog("WaitForSingleObject(m_hFilterThread)");
-    ScanAheadClearInternal();
+    if (d.m_hCustomFilterThread) WriteDriverLog("WaitForSingleObject(m_hFilterThread)");
+    d.ScanAheadClearInternal();
 }
 
 // Behind a step that waits for somebody: the log of a host that hangs at its end tells in which.
@@ -240,7 +240,7 @@ void SDK_DRIVERC::EndDriver() {
     m_bEnding = true;
     m_bScanCancel = true;
     m_Device.CancelCommand();
-    EndScanAhead();
+    EndScanAhead(*this);
     MarkProgress(__LINE__);
     if (m_pKorPanel) m_pKorPanel->LockNotificationMessage();
     StopDriverTimer();
@@ -256,7 +256,7 @@ void SDK_DRIVERC::EndDriver() {
         }
     }
     SDKDriverBaseC::EndDriver();
-    ReleaseBusyMutexes(); // no command disturbs the next program
+    ReleaseBusyMutexes(*this); // no command disturbs the next program
     MarkProgress(__LINE__);
     DestroyScanPanel();
     TraceDelete("EndDriver", "m_pKorPanel", m_pKorPanel.get());
@@ -283,7 +283,6 @@ std::string SDK_DRIVERC::GetModelText(int id, const std::string& whenMissing) {
 
 // ---- The Still Image device, which other programs borrow ----
 
-void SDK_DRIVERC::NotifyStiDevice() { m_Device.NotifySti(); }
 void SDK_DRIVERC::ReleaseStiDevice() {
     const CCritSecLock afterTheCommand(GetCommandLock());
     m_Device.CloseStiDevice();

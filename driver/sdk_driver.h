@@ -134,14 +134,11 @@ public:
 
     // driver/life_cycle.cpp
     virtual std::span<const DeviceListEntry> GetDeviceList() const; // common: empty
-    bool IsLanguageAllowed(int languageId);
-    ModelTable CreateModelTable(); // view for the driver's model
+    ModelTable CreateModelTable();                                  // view for the driver's model
     int GetModelLong(int id, int whenMissing);
     std::string GetModelText(int id, const std::string& whenMissing);
-    void NotifyStiDevice();
     void ReleaseStiDevice();
-    void ReopenStiDevice(); // then NotifyStiDevice
-    void EndScanAhead();    // joins the scan, drains its last page
+    void ReopenStiDevice();
 
     // driver/scan/driver_timer.cpp
     void StartDriverTimer(int milliseconds, bool pollNow = false);
@@ -261,9 +258,8 @@ public:
     virtual std::span<const PaperSizeEntry> GetPaperSizeTable() const { return {}; } // where paper and page differ
     virtual std::span<const PageSizeAlias> GetPageSizeAliasTable() const { return {}; }
     bool GetPaperSizeByName(const std::string& name, Rational& width, Rational& length); // false: as large as its page
-    bool FindModelPaperSize(const std::string& name, Rational& width, Rational& length);
-    const char* MapPageSizeAlias(const std::string& name);                         // null: none
-    virtual void SetPageSizeLimits(RationalLimits& width, RationalLimits& length); // fills both, writes no member
+    const char* MapPageSizeAlias(const std::string& name);                               // null: none
+    virtual void SetPageSizeLimits(RationalLimits& width, RationalLimits& length);       // fills both, writes no member
 
     // driver/scan/geometry/scan_field.cpp: delivered image and scanned area
     ImageTerritoryInfo ImageTerritory(const PaperPixels& paper, int resolution = 0, bool asFed = false);
@@ -390,9 +386,7 @@ public:
     int ExchangePanelField(int OperationPanelRecord::*field, int value); // all others are sent as they were read
     virtual int SetScanModeFlags(int /*value*/, bool /*query*/) { return 0; } // MF bit of the scan mode
     void SendPanelSetting(int item, int value, int counter = 0);              // counter only for CounterItem
-    void SetLockKey(int keys);
-    void SetUnlockKey(int keys); // tries twice
-    int GetStartButtonColor();   // 0 none, 1 idle, 2 waiting
+    int GetStartButtonColor();                                                // 0 none, 1 idle, 2 waiting
     void SetStartButtonColor(int colour);
 
     // driver/scsi/imprinter.cpp
@@ -436,14 +430,7 @@ public:
     virtual std::vector<unsigned char> ShadingReadEx(int type, Rational resolution);
 
 private:
-    void SendPanel(const PanelReadRecord& panel);
-    void SetPanelCounter(int counter);
-    void TakeBusyMutexes(); // PixError::DriverBusy: another program has the scanner
-    void ReleaseBusyMutexes();
-    void PrepareDriver(); // once the scanner is this driver's
-    void ChooseTransferSize();
-    void ReadModelLimits();
-    void ResetScanState();
+    void PrepareDriver();            // once the scanner is this driver's
     void PutCarried(MsgPtr message); // into m_qScan, for the host: the filter thread hands it on behind the page
     void RunStep(void (SDK_DRIVERC::*step)(int), int flags);
     void AbandonLoadedPage();
@@ -461,6 +448,5 @@ private:
     void WriteImageData(CPageImageBuffer& page);
     void KeepBackPage();
     void CancelIfEnding(const char* logLine);
-    template <class Tag> bool IsSameOnBothSides(Tag& setting);
     ListedDriver m_Listed;
 };

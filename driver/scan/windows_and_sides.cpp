@@ -19,12 +19,12 @@ bool SDK_DRIVERC::IsNoPageDetection() {
     return m_bNoPageDetectionAllowed && TagAutoSize == 0 && TagSpreadSize == 0 && RecognizeDirection == 0;
 }
 
-template <class Tag> bool SDK_DRIVERC::IsSameOnBothSides(Tag& setting) {
+template <class Tag> static bool IsSameOnBothSides(Tag& setting) {
     const auto read = [&](int window) {
-        const Selected selected(Window, window);
+        const Selected selected(setting.driver.Window, window);
         return setting.Get(0);
     };
-    return ScanType != ScanTypeC::Duplex || read(1) == read(-1);
+    return setting.driver.ScanType != ScanTypeC::Duplex || read(1) == read(-1);
 }
 
 bool SDK_DRIVERC::IsFrontBackSameSetting() {

@@ -76,11 +76,11 @@ template <const auto& Layout> static Command<Layout> KeysOf(int keys) {
     return data;
 }
 
-void SDK_DRIVERC::SetLockKey(int keys) {
-    if (!m_bDriverStarted || !m_bKeyLocked) return;
+static void SetLockKey(Driver& d, int keys) {
+    if (!d.m_bDriverStarted || !d.m_bKeyLocked) return;
     WriteDriverLog("before SetLockKey");
     try {
-        ExecuteWriteData(Command<LockKeyCDB>(), KeysOf<LockKeyCDBData>(keys));
+        d.ExecuteWriteData(Command<LockKeyCDB>(), KeysOf<LockKeyCDBData>(keys));
     } catch (int) {
         WriteDriverLog("error SetLockKey");
         throw;
@@ -88,16 +88,16 @@ void SDK_DRIVERC::SetLockKey(int keys) {
     WriteDriverLog("after SetLockKey");
 }
 
-void SDK_DRIVERC::SetUnlockKey(int keys) {
-    if (!m_bDriverStarted || !m_bKeyLocked) return;
+static void SetUnlockKey(Driver& d, int keys) {
+    if (!d.m_bDriverStarted || !d.m_bKeyLocked) return;
     const auto data = KeysOf<UnlockKeyCDBData>(keys);
     WriteDriverLog("before SetUnlockKey");
     try {
-        ExecuteWriteData(Command<UnlockKeyCDB>(), data);
+        d.ExecuteWriteData(Command<UnlockKeyCDB>(), data);
         WriteDriverLog("after SetUnlockKey");
     } catch (int) { // nobody could use the panel any more
         WriteDriverLog("SetUnlockKey error");
-        ExecuteWriteData(Command<UnlockKeyCDB>(), data);
+        d.ExecuteWriteData(Command<UnlockKeyCDB>(), data);
     }
 }
 
@@ -140,17 +140,7 @@ bool ChangeSetting(PanelReadRecord& panel, int item, unsigned char value) {
 
 } // namespace
 
-void SDK_DRIVERC::SendPanelSetting(int item, int value, int counter) {
-    if (!m_bDriverStarted) return;
-    SetLockKey(AllKeys);
-    if (item == CounterItem)
-        SetPanelCounter(counter);
-    else if (PanelReadRecord panel = GetReadPanel(); ChangeSetting(panel, item, static_cast<unsigned char>(value)))
-        SendPanel(panel);
-    SetUnlockKey(AllKeys);
-}
-
-void SDK_DRIVERC::SendPanel(const PanelReadRecord& panel) {
+static void SendPanel(Driver& d, const PanelReadRecord& panel) {
     Command<SendPanelCDB> cdb;
     cdb.Set<"DataTypeCode">(PanelDataType);
     Command<SendPanelData> data;
@@ -167,7 +157,7 @@ void SDK_DRIVERC::SendPanel(const PanelReadRecord& panel) {
     data.Set<"PanelCounter">(panel.PanelCounter);
     WriteDriverLog("before Send");
     try {
-        ExecuteWriteData(cdb, data);
+        d.ExecuteWriteData(cdb, data);
     } catch (int) {
         WriteDriverLog("Send error");
         throw;
@@ -176,12 +166,22 @@ void SDK_DRIVERC::SendPanel(const PanelReadRecord& panel) {
 }
 
 // The counter goes with the keys' lamps and latches: they are sent back as they were read.
-void SDK_DRIVERC::SetPanelCounter(int counter) {
-    const CCritSecLock lock(m_csPanelValue);
-    OperationPanelRecord panel = ReadOperationPanel();
+static void SetPanelCounter(Driver& d, int counter) {
+    const CCritSecLock lock(d.m_csPanelValue);
+    OperationPanelRecord panel = d.ReadOperationPanel();
     if (panel.PanelCounter == counter) return;
     panel.PanelCounter = counter;
-    SendOperationPanel(panel);
+    d.SendOperationPanel(panel);
+}
+
+void SDK_DRIVERC::SendPanelSetting(int item, int value, int counter) {
+    if (!m_bDriverStarted) return;
+    SetLockKey(*this, AllKeys);
+    if (item == CounterItem)
+        SetPanelCounter(*this, counter);
+    else if (PanelReadRecord panel = GetReadPanel(); ChangeSetting(panel, item, static_cast<unsigned char>(value)))
+        SendPanel(*this, panel);
+    SetUnlockKey(*this, AllKeys);
 }
 
 int SDK_DRIVERC::ExchangePanelField(int OperationPanelRecord::*field, int value) {

@@ -30,9 +30,9 @@ const char* SDK_DRIVERC::MapPageSizeAlias(const std::string& name) {
     return nullptr;
 }
 
-bool SDK_DRIVERC::FindModelPaperSize(const std::string& name, Rational& width, Rational& length) {
-    const auto found = std::ranges::find(m_pPaperSizes, name, &SDKChoiceAsciiEntryC::text);
-    if (found == m_pPaperSizes.end()) return false;
+static bool FindModelPaperSize(const Driver& d, const std::string& name, Rational& width, Rational& length) {
+    const auto found = std::ranges::find(d.m_pPaperSizes, name, &SDKChoiceAsciiEntryC::text);
+    if (found == d.m_pPaperSizes.end()) return false;
     width = UnpackRational16(found->value);
     length = UnpackRational16(found->second);
     return true;
@@ -47,7 +47,8 @@ bool SDK_DRIVERC::GetPaperSizeByName(const std::string& name, Rational& width, R
     const Rational knownWidth = parse(found->width), knownLength = parse(found->length);
     PageDimensions page;
     if (knownWidth == 0 && knownLength == 0) return false;
-    if ((knownWidth == 0 || knownLength == 0) && !FindModelPaperSize(name, page.width, page.length)) return false;
+    if ((knownWidth == 0 || knownLength == 0) && !FindModelPaperSize(*this, name, page.width, page.length))
+        return false;
     width = knownWidth == 0 ? knownLength * page.width / page.length : knownWidth;
     length = knownLength == 0 ? knownWidth * page.length / page.width : knownLength;
     return true;
