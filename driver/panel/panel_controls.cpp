@@ -254,10 +254,9 @@ void KorPanelC::KeepSettings() {
 }
 void KorPanelC::LeaveSettings(bool takeBack) {
     const CCritSecLock lock(m_Driver.m_csPanelSettings);
-    if (takeBack && m_Kept) {
-        m_Kept->Restore();
-        m_Driver.XResolution.UpdateAxisLengths();
-        m_Driver.YResolution.UpdateAxisLengths();
-    }
-    m_Kept.reset();
+    if (!takeBack || !m_Kept) return;
+    m_Kept->Restore();
+    m_Driver.StoreFrontWindowBrightness();
+    m_Driver.XResolution.UpdateAxisLengths();
+    m_Driver.YResolution.UpdateAxisLengths();
 }

@@ -5,6 +5,11 @@
 #include <dlfcn.h>
 #include <filesystem>
 #include <gtest/gtest.h>
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#else
+static void __lsan_disable() {}
+#endif
 
 static std::string ModuleFile() {
     return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "TQ7730X.pxn";
@@ -42,6 +47,7 @@ TEST(Module, GivesTheNextPageBehindAJam) {
 TEST(Module, OutlivedByADriverInAGlobalObjectAnswersWithACode) {
     static std::unique_ptr<host::Driver> driver;
     const auto scanAndExit = [] {
+        __lsan_disable(); // what the driver holds goes with the process
         platform::Reset();
         driver = std::make_unique<host::Driver>(ModuleFile());
         driver->Start();

@@ -149,6 +149,8 @@ TEST(PagesAhead, AreDroppedWithoutMemory) {
                            EXPECT_EQ(host.Inside().m_hScanThread, nullptr);
                            scanAhead();
                        });
+    host.Driver::Send(Message::ScanAheadClear);
+    host.scanner.EmptyFeeder();
     EXPECT_EQ(host.FaultOfScan(stack), "");
 }
 

@@ -207,7 +207,7 @@ TEST(Prescan, CancelTakesBackAllThatTheOperatorHasChangedAndNothingElse) {
         return stored;
     };
     host.BecomeTwainHost();
-    host.Choose("TwainScanMode=Page, ScanAhead=1, DetectJobSep=2, TagPreScan=1, Brightness=90");
+    host.Choose("TwainScanMode=Page, ScanAhead=1, DetectJobSep=Eject Separator, TagPreScan=1, Brightness=90");
     host.scanner.AddSheet(Wedge("1"));
     const auto before = settings();
     panel::UseViewer(Brighten(60, korpanel::PrescanCancelled));
@@ -218,7 +218,7 @@ TEST(Prescan, CancelTakesBackAllThatTheOperatorHasChangedAndNothingElse) {
 TEST(Prescan, TakenPictureCostsATwainHostNeitherSettingsNorSheets) {
     PanelHost host;
     host.BecomeTwainHost();
-    host.Choose("TwainScanMode=Page, ScanAhead=1, DetectJobSep=2, TagPreScan=1");
+    host.Choose("TwainScanMode=Page, ScanAhead=1, DetectJobSep=Eject Separator, TagPreScan=1");
     host.scanner.AddSheets({Wedge("1"), Wedge("2")});
     panel::UseViewer(Brighten(60, korpanel::PrescanImageTaken));
     EXPECT_EQ(host.ScanAll().size(), 2u);
