@@ -50,10 +50,10 @@ private:
 using Try = void(std::uintptr_t address);
 
 // The sanitizers would end the process where the try is to fail.
-[[gnu::no_sanitize("address", "thread")]] void Read(std::uintptr_t address) {
+[[gnu::no_sanitize("address", "thread", "undefined")]] void Read(std::uintptr_t address) {
     *reinterpret_cast<const volatile char*>(address);
 }
-[[gnu::no_sanitize("address", "thread")]] void Write(std::uintptr_t address) { // what is there already
+[[gnu::no_sanitize("address", "thread", "undefined")]] void Write(std::uintptr_t address) { // what is there already
     volatile char& byte = *reinterpret_cast<volatile char*>(address);
     byte = byte;
 }
