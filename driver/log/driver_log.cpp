@@ -3,6 +3,7 @@
 #include "KorClassLib/handle_holder.h"
 #include "KorClassLib/shared_library.h"
 #include "KorClassLib/throw_error.h"
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cstdarg>
@@ -144,7 +145,8 @@ std::string GetUserLogFolder() {
 
 // Errors of the framework and of the settings are ordinary answers: only the driver's own are traced.
 void WriteThrowLine(int code, const std::source_location& where) {
-    const std::string_view source = where.file_name(); // its place in the project
+    std::string_view source = where.file_name(); // its place in the project; compiler caches put "../" before it
+    source.remove_prefix(std::min(source.find_first_not_of("./"), source.size()));
     if (!source.starts_with("driver/") || source.starts_with("driver/tagdefs/")) return;
     WriteDriverLogF("%s(%u) : throw %d", source.substr(source.rfind('/') + 1).data(),
                     static_cast<unsigned>(where.line()), code);
