@@ -51,4 +51,26 @@ TEST(HandFedSheets, AreEachTheFirstPageOfTheirJob) {
                           jobs);
             }
 }
+
+TEST(HandFedSheets, ChangeWhileTheDriverWaitsIsForTheNextSheet) {
+    constexpr int Duplex = 2; // of the panel
+    for (const char* const settings : {"ManualFeedEx=2, BitsPerSample=8, FilterEnhancedColor=1",
+                                       "ManualFeedEx=3, BitsPerSample=8, FilterEnhancedColor=1",
+                                       "ManualFeedEx=3, ScanAhead=1, ScanAheadMaxPages=0"}) {
+        SCOPED_TRACE(settings);
+        MarkedScans host(settings, [] { platform::InstallLibrary(korpanel::FileName); });
+        host.Inside().m_dwPanelFlags = 0; // a model whose panel takes changes
+        host.Feed({{1, 2}});
+        bool isChanged = false;
+        panel::WhileWaiting([&](int poll) {
+            constexpr int ChangeAt = 2, LeaveAt = 20;
+            if (poll == LeaveAt) return panel::Press(PanelStop);
+            if (poll != ChangeAt || std::exchange(isChanged, true)) return;
+            EXPECT_EQ(panel::Change(PanelControl::ScanSide, Duplex), 0);
+            host.scanner.AddSheet(MarkedSheet(3, 4));
+            panel::Press(PanelStart);
+        });
+        EXPECT_EQ(host.ScanNumbers(), "1f 3f 4b");
+    }
+}
 } // namespace
