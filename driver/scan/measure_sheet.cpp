@@ -1,5 +1,7 @@
 #include "driver/scan/measure_sheet.h"
+#include "driver/scan/blank_skip.h"
 #include "driver/scan/rescan/size_detection.h"
+#include "driver/scan/sheet_life.h"
 #include "driver/scan/whole_page.h"
 #include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"
@@ -19,10 +21,9 @@ void ChooseMeasuringScan(Driver& d) {
     d.Margin = 0;
 }
 
-// Neither may an earlier sheet be measured, nor this one be taken for the first page of the next batch.
-void ForgetSheets(Driver& d) {
+void StartOver(Driver& d, void (*step)(Driver&)) {
     try {
-        d.InitializeScanner();
+        step(d);
     } catch (int) { // the scan itself tells what is wrong with the scanner
     }
     d.m_lpBatchScanSize.clear();
@@ -30,7 +31,7 @@ void ForgetSheets(Driver& d) {
 
 PageDimensions MeasureSheet(Driver& d) {
     ChooseMeasuringScan(d);
-    ForgetSheets(d);
+    StartOver(d, BeginSheetAnew); // a sheet that is only loaded is the one to measure
     d.RefreshSide();
     d.BuildBatchScanSize();
     BeginSimulatedPage(d);
@@ -45,7 +46,9 @@ PageDimensions MeasureSheet(Driver& d) {
 } // namespace
 
 PageDimensions DetectCustomPageSize(Driver& d) {
-    if (d.m_bScanning) ThrowError(PixError::DriverBusy);
+    // The host has still to get what it was told of.
+    if (d.m_bScanning || d.m_ScanState != d.ScanIdle || d.IsPageBuffered() || IsSideWaiting(d))
+        ThrowError(PixError::DriverBusy);
     const ScopedValue quietPanel(d.m_lPanelUpdateEnabled, 0);
     const Busy preferenceStays(d.UserPreference, Busy::Restore);
     PageDimensions size;
@@ -56,7 +59,7 @@ PageDimensions DetectCustomPageSize(Driver& d) {
     } catch (...) {
         failure = CaughtError();
     }
-    ForgetSheets(d);
+    StartOver(d, [](Driver& driver) { driver.InitializeScanner(); }); // it is not the first page of the next batch
     d.TagRestoreValue(0);
     if (failure != 0) ThrowError(failure);
     return size;

@@ -82,6 +82,9 @@ void PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
     if (SkipsBlankPages(d) && d.m_ReSamplingSides.IsBoth()) requests = CollectImageRequests(d);
     ReScanDirectionNotice(d);
     MultiScan(d, std::move(requests));
+    if (!d.m_ReSamplingSides.IsBoth() || !IsSizeOpen(d)) return;
+    ReScanNotice(d, Notice::Size); // automatic size was set after the side had been looked at
+    d.RestoreScanArea(d.Window);
 }
 } // namespace
 

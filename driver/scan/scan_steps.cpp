@@ -59,6 +59,7 @@ void SDK_DRIVERC::ScanPages(int pages, int flags) {
 bool SDK_DRIVERC::ScanPageLoaded(int flags) {
     CreateScanPanel(); // without it TagPreScan reads 0, and its return would count as a change that costs the sheet
     const ScopedValue asking(m_bInScanPageLoaded, true);
+    const Selected first(Window, m_bWindowsSwitchable ? 1 : 0); // as the page loop begins
     m_lPageCompression = Compression;
     IsFrontBackSameSetting();
     DataEraseIfChanged();

@@ -59,9 +59,20 @@ void SheetIsGone(Driver& d) {
     d.AllReset(0, AllScannerFlags);
 }
 
-// A sheet that is only loaded is the one that the new settings are for. Any other leaves.
+// What the scanner keeps is sent again as it is now wanted, and a sheet that is only loaded waits for its scan.
 void BeginSheetAnew(Driver& d) {
-    if (!d.m_bPageFed || d.m_ScannerState.Is(bScan)) return d.InitializeScanner();
-    SheetIsGone(d);
-    d.m_bPageFed = true;
+    SheetInWork same;
+    same.m_bPageFed = d.m_bPageFed;
+    same.m_PageProcessingSides = d.m_PageProcessingSides;
+    same.m_bReSamplingNotErase = d.m_bReSamplingNotErase;
+    const bool isKept = d.m_ScannerState.Is(bScan) && d.m_ReSamplingSides.IsBoth() && !d.m_bBatchMode;
+    if (isKept) {
+        d.DataErase(BothSidesOfSheet);
+        d.AllReset(0, bReSamplingScan | bReSamplingParameterSet | bBlankSkipProcDoneYes);
+    } else if (d.m_bPageFed && !d.m_ScannerState.Is(bScan)) {
+        SheetIsGone(d);
+    } else {
+        return d.InitializeScanner();
+    }
+    d.Sheet() = std::move(same);
 }

@@ -1,5 +1,6 @@
 // Counters, what the feeder looks for, deskew, and the limits of the feeder
 #include "driver/log/driver_log.h"
+#include "driver/scan/blank_skip.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
@@ -61,6 +62,7 @@ static int ReadDocumentDetected(LongTag& tag, int) {
     Driver& d = tag.driver;
     try {
         if (d.m_bScanning) return d.GetReadPaperCheck();
+        if (d.IsPageBuffered() || IsSideWaiting(d)) return 1; // it is still to come
         d.ObjectPosition(SheetMove::Load);
         d.m_bPageFed = true;
         return 1;

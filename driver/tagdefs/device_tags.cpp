@@ -36,6 +36,11 @@ static Choice ScanTypes(Driver& driver) {
     }
     return List(types);
 }
+// The default takes hold at once, and a host may choose anew behind it, also with a sheet loaded.
+static void SetDefaultType(LongTag& tag) {
+    tag.driver.m_bScanTypeLocked = false;
+    tag.SDKTagLongC::SetDefaultOne();
+}
 static void SetTwainScanMode(LongTag& tag, int index, const int& mode) {
     tag.Store(index, mode);
     if (mode == 1 && tag.driver.TagBlankSkip != 0) tag.driver.TagBlankSkip = 0;
@@ -46,7 +51,7 @@ static void SetScanAhead(LongTag& tag, int index, const int& on) {
     WriteDriverLogF("ScanAhead.SetLong(%d, %d)", index, on);
     tag.Store(index, on);
     SDKDebugPrint(AppLog, "Setting TAG_SCANAHEAD to %d", on);
-    if (on == 0 && tag.driver.IsScanOpen()) tag.driver.StopScanner();
+    if (on == 0 && tag.driver.IsScanOpen() && tag.driver.m_bScanAheadActive) tag.driver.StopScanner();
     WriteDriverLog("ScanAhead.SetLong finish");
 }
 
@@ -104,6 +109,7 @@ DeviceTags::DeviceTags(Driver& driver) :
         .choice  = ScanTypes, .disabled = ScanTypeC::Feeder,
         .texts   = {{0, "Automatic"}, {1, "Transparency"}, {2, "Flatbed"}, {3, "Feeder"}, {4, "Duplex"},
                     {5, "Back then Front"}, {6, "Back Only"}},
+        .setDefault = SetDefaultType,
         .holders = [](Driver& d) { return TagGroup{&d.DocumentPlace, &d.ScanningSide}; },
         .notify  = true, .panelItems = {TagId::ScanSide} }),
 

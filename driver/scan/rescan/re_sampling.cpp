@@ -194,8 +194,9 @@ void SetWindows(Driver& d, bool bothSides, const WindowForm& form, BiLevelMode b
             d.SetWindow(back, form.samples, form.bits, form.xResolution, form.yResolution, biLevelMode);
 }
 
-bool LogScanAhead(Driver& d) {
-    const bool isAhead = d.ScanAhead == 1;
+// A sheet that is sent again belongs to the scan that took it in, whatever is set by now.
+bool IsSentAhead(Driver& d) {
+    const bool isAhead = d.m_ScannerState.Is(bScan) ? d.m_bScanAheadActive.load() : d.ScanAhead == 1;
     WriteDriverLog(isAhead ? "Scan Ahead ON" : "Scan Ahead OFF");
     return isAhead;
 }
@@ -203,7 +204,7 @@ bool LogScanAhead(Driver& d) {
 
 void SetReSamplingScanAhead(Driver& d, const ImageRequest* request, BiLevelMode biLevelMode) {
     const ScannerState& state = d.m_ScannerState;
-    const bool isAhead = LogScanAhead(d), isKept = state.Is(bScan);
+    const bool isAhead = IsSentAhead(d), isKept = state.Is(bScan);
     if (!state.Is(bParameterSet)) d.ScanReadPanel();
     if (!d.BufferOf(d.m_bKor_Front).bPageComplete) {
         if (!state.Is(bParameterSet) && !state.Is(bStartParameterSet)) {
@@ -241,7 +242,7 @@ void ReScanWindow(Driver& d, int resolution, int samples, int bits) {
 }
 
 void ReScanScanAhead(Driver& d, const ImageRequest& request) {
-    const bool isAhead = LogScanAhead(d);
+    const bool isAhead = IsSentAhead(d);
     if (!d.m_ScannerState.Is(bReSamplingParameterSet)) {
         d.RefreshSide();
         d.ScanReadPanel();

@@ -36,9 +36,13 @@ int NumberOn(const DeliveredPage& page, double margin) {
 }
 
 MarkedScans::MarkedScans(const std::string& settings, const std::function<void()>& prepare) : ScanningHost(prepare) {
+    SetAll(settings);
+    platform::FreezeClock();
+}
+
+void MarkedScans::SetAll(const std::string& settings) {
     Choose("PageSize=A6 - 105 x 148 mm");
     SetNumbers("ScanType=3, XResolution=100, " + settings);
-    platform::FreezeClock();
 }
 
 void MarkedScans::Feed(std::initializer_list<std::pair<int, int>> sheets) {

@@ -1,0 +1,108 @@
+// Between the question for paper and its page, and between two pages, a host may do anything: no side is lost by it
+#include "driver/scan/measure_sheet.h"
+#include "tests/driver/rescan/marked_sheets.h"
+#include "tests/thrown_code.h"
+#include <span>
+
+namespace {
+// The host acts before each question for paper, behind it, before the next ... "1f 2b": the pages that it gets
+using Act = std::function<void(MarkedScans& host, int moment)>;
+std::string ScanWith(const std::string& settings, const Act& act) {
+    MarkedScans host(settings);
+    host.Feed({{1, 2}, {0, 3}, {4, 0}, {5, 6}});
+    std::string pages;
+    for (int moment = 0;;) {
+        act(host, moment++);
+        if (host.AskForPaper() != host.Paper) break;
+        act(host, moment++);
+        const int result = host.ScanPage();
+        pages += (pages.empty() ? "" : " ") +
+                 (result == 0 ? std::to_string(NumberOn(host.page)) + "fb"[host.page.Tag("LastPageSide")]
+                              : std::to_string(result));
+        if (result != 0) break;
+    }
+    EXPECT_EQ(host.SheetsOut(), "12 03 40 56");
+    return pages;
+}
+
+template <class Change> Act Once(int when, Change change) {
+    return [=](MarkedScans& host, int moment) {
+        if (moment == when) change(host);
+    };
+}
+
+// In the first form, a side that was judged lies in the driver. In the others the scanner keeps the sheet.
+struct Form {
+    const char *settings, *pages;
+};
+constexpr Form Forms[] = {{"TagBlankSkip=1", "1f 2b 3b 4f 5f 6b"},
+                          {"TagBlankSkip=1, BitsPerSample=8", "1f 2b 3b 4f 5f 6b"},
+                          {"ScanType=4, BitsPerSample=8, FilterEnhancedColor=1", "1f 2b 0f 3b 4f 0b 5f 6b"}};
+constexpr std::span Kept = std::span(Forms).subspan(1);
+
+TEST(BusyHost, GetsEachSideOfAKeptSheetWhateverItChanges) {
+    constexpr std::pair<const char*, const char*> changes[] = {{"XResolution=150", "XResolution=100"},
+                                                               {"SamplesPerPixel=3", "SamplesPerPixel=1"},
+                                                               {"ImageWidth=320", "ImageWidth=413"},
+                                                               {"BarcodeEnable=1", "BarcodeEnable=0"},
+                                                               {"RecognizeDirection=1", "RecognizeDirection=0"},
+                                                               {"TagAutoSize=1", "TagAutoSize=0"}};
+    for (const auto& [settings, pages] : Kept) {
+        for (const auto& [on, off] : changes) {
+            SCOPED_TRACE(std::string(settings) + "; " + on);
+            const Act change = [&](MarkedScans& host, int moment) { host.SetNumbers(moment % 2 ? on : off); };
+            EXPECT_EQ(ScanWith(settings, change), pages);
+        }
+        for (const int start : {1, 2}) {
+            SCOPED_TRACE(settings + std::string("; scan ahead from ") + std::to_string(start));
+            EXPECT_EQ(ScanWith(settings, Once(start, [](MarkedScans& host) { host.Set("ScanAhead", 1); })), pages);
+        }
+    }
+}
+
+TEST(BusyHost, ChangesNothingByWhatIsSoAlready) {
+    const std::pair<const char*, void (*)(MarkedScans&, const char*)> acts[] = {
+        {"width", [](MarkedScans& host, const char*) { host.Set("ImageWidth", host.Get("ImageWidth")); }},
+        {"no scan ahead", [](MarkedScans& host, const char*) { host.Set("ScanAhead", 0); }},
+        {"paper?", [](MarkedScans& host, const char*) { host.Get("DocumentDetected"); }},
+        {"all again", [](MarkedScans& host, const char* settings) {
+             host.Send(Message::SetDefault);
+             host.SetAll(settings);
+         }}};
+    for (const auto& [settings, pages] : Forms)
+        for (const auto& [name, act] : acts)
+            for (const bool isAsked : {false, true}) {
+                SCOPED_TRACE(std::string(settings) + "; " + name + (isAsked ? " behind questions" : " before them"));
+                const Act repeat = [&](MarkedScans& host, int moment) {
+                    if (moment % 2 == isAsked) act(host, settings);
+                };
+                EXPECT_EQ(ScanWith(settings, repeat), pages);
+            }
+}
+
+TEST(BusyHost, MayLeaveAnotherWindowSelected) {
+    for (const auto& [settings, pages] : Forms)
+        for (const int start : {0, 1, 2}) {
+            SCOPED_TRACE(settings + std::string(" at ") + std::to_string(start));
+            const auto select = [](MarkedScans& host) { host.SetNumbers("Window=-1, XResolution=150"); };
+            EXPECT_EQ(ScanWith(settings, Once(start, select)), pages);
+        }
+}
+
+// The sheet in work keeps its order.
+TEST(BusyHost, MayTurnTheOrderOfTheSides) {
+    constexpr const char* pages[] = {"1f 2b 3b 4f 6b 5f", "1f 2b 3b 4f 6b 5f", "1f 2b 3b 0f 0b 4f 6b 5f"};
+    for (const Form& form : Forms) {
+        const auto turn = [](MarkedScans& host) { host.Set("ReverseScanType", 1); };
+        EXPECT_EQ(ScanWith(form.settings, Once(2, turn)), pages[&form - Forms]);
+    }
+}
+
+TEST(BusyHost, CannotMeasureASheetWhilePagesAreToCome) {
+    const auto measure = [](MarkedScans& host) {
+        EXPECT_EQ(ThrownCode([&] { DetectCustomPageSize(host.Inside()); }), PixError::DriverBusy);
+    };
+    for (const auto& [settings, pages] : Forms)
+        for (const int start : {2, 3}) EXPECT_EQ(ScanWith(settings, Once(start, measure)), pages);
+}
+} // namespace
