@@ -3,6 +3,7 @@
 #include "platform/faults.h"
 #include "platform/windows.h"
 
+#include <dirent.h>
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <sys/file.h>
@@ -14,6 +15,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <memory>
 #include <strings.h>
 #include <vector>
 
@@ -41,8 +43,10 @@ fs::path Entry(const fs::path& folder, const std::string& name) {
     std::error_code error;
     const fs::path exact = folder / name;
     if (fs::exists(fs::symlink_status(exact, error))) return exact;
-    for (const auto& entry : fs::directory_iterator(folder, error))
-        if (strcasecmp(entry.path().filename().c_str(), name.c_str()) == 0) return entry.path();
+    // Without memory, the standard library's iterator would end the process.
+    const std::unique_ptr<DIR, int (*)(DIR*)> listing(opendir(folder.c_str()), closedir);
+    while (const dirent* const entry = listing ? readdir(listing.get()) : nullptr)
+        if (strcasecmp(entry->d_name, name.c_str()) == 0) return folder / entry->d_name;
     return exact;
 }
 

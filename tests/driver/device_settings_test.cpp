@@ -1,4 +1,5 @@
 // The scanner in use, where its paper comes from, and the form of its images
+#include "KorClassLib/scoped_value.h"
 #include "platform/scanner_testing.h"
 #include "sdklib/setscan_ini.h"
 #include "tests/driver/settings_fixture.h"
@@ -48,11 +49,14 @@ TEST_F(DeviceSettingsTest, TheScanTypeStandsForPlaceAndSides) {
     EXPECT_EQ(+d.ScanType, 3);
     d.m_bScanTypeLocked = true;
     d.ScanType = 4;
-    d.ScanType.SetDefault();
     EXPECT_EQ(+d.ScanType, 3);
+    d.ScanType.SetDefault(); // the host chooses anew
+    d.ScanType = 4;
+    EXPECT_EQ(+d.ScanType, 4);
 }
 
 TEST_F(DeviceSettingsTest, TheEndOfScanningAheadStopsOnlyAScanThatTheHostStillReads) {
+    const ScopedValue ahead(d.m_bScanAheadActive, true);
     d.m_bScanning = true; // after the end, too, until the scan's thread is gone
     for (const auto& [state, stops] : {std::pair(d.ScanStart, true), std::pair(d.ScanIdle, false)}) {
         d.m_ScanState = state;

@@ -163,20 +163,6 @@ TEST(Scan, AnotherDriverOfTheHostLeavesTheSheetAlone) {
     EXPECT_EQ(host.SheetsOut(), "1 2");
 }
 
-// Only the first driver of a process refuses a second start.
-TEST(Scan, ASecondStartForgetsTheSheetThatWasLoaded) {
-    ScanningHost host;
-    AddSheets(host, 1);
-    LinkedDriver other;
-    other.Start();
-    int answer = 0;
-    other.Send(Message::IsPaperLoaded, 1, &answer);
-    ASSERT_EQ(answer, ScanningHost::Paper);
-    other.Start();
-    other.Choose("ScanType=Duplex");
-    EXPECT_EQ(other.GetText("ScanType"), "Duplex");
-}
-
 // Of the sheets that have left the feeder none goes into the tray unscanned; the others stay where they are.
 TEST(Scan, StopKeyOfTheScanner) {
     for (const int ahead : {0, 1}) {

@@ -42,6 +42,18 @@ TEST(Helper, MayLetTwoProgramsShareAScanner) {
     CloseHandle(otherProgram);
 }
 
+TEST(Helper, MayLetADriverStartAgainWhichForgetsTheSheetThatWasLoaded) {
+    ScanningHost host([] {
+        InstallHelper("1");
+        platform::AllowMultiStart();
+    });
+    host.scanner.AddSheet();
+    ASSERT_EQ(host.AskForPaper(), ScanningHost::Paper);
+    host.Start();
+    host.Choose("ScanType=Duplex");
+    EXPECT_EQ(host.GetText("ScanType"), "Duplex");
+}
+
 TEST(ErrorTexts, TheHostGetsThoseThatTheLibraryKnows) {
     ScanningHost host([] {
         platform::DescribeError("TQ7730X", PixError::Hardware, 0x1A, "The lamp is dark.");
