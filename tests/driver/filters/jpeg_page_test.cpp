@@ -134,8 +134,9 @@ TEST_F(JpegStreamTest, EachFailingAllocationEndsThePageWithItsCode) {
     const JpegStream scanned = EncodedPicture(Noise(16, 16, 3));
     AskForWork(24);
     const JpegStream expected = Process(scanned);
+    constexpr int BeyondTheLast = 150;
     int failures = 0;
-    for (int number = 1; number < 40; ++number) {
+    for (int number = 1; number < BeyondTheLast; ++number) {
         FreeSpareBlocks();
         platform::FailAllocation(number);
         JpegStream page;
@@ -150,7 +151,7 @@ TEST_F(JpegStreamTest, EachFailingAllocationEndsThePageWithItsCode) {
         EXPECT_TRUE(code == PixError::NoMemory || page == expected) << number << ": " << code;
     }
     EXPECT_GT(failures, 3);
-    EXPECT_LT(failures, 39);
+    EXPECT_LT(failures, BeyondTheLast - 1);
 }
 
 TEST_F(JpegStreamTest, DumpsAreWrittenWhileTheirCountersRun) {
