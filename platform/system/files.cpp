@@ -296,7 +296,11 @@ BOOL UnlockFile(HANDLE file, DWORD offset, DWORD offsetHigh, DWORD size, DWORD s
 }
 
 BOOL DeleteFileA(LPCSTR path) {
-    return IsValidPath(path) && (unlink(platform::HostPath(path).c_str()) == 0 || FailFromHost());
+    try {
+        return IsValidPath(path) && (unlink(platform::HostPath(path).c_str()) == 0 || FailFromHost());
+    } catch (const std::bad_alloc&) { // destructors delete files
+        return Fail(ERROR_NOT_ENOUGH_MEMORY);
+    }
 }
 
 BOOL MoveFileA(LPCSTR from, LPCSTR to) {
