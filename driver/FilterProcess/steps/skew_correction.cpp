@@ -38,7 +38,10 @@ ImagePtr WithGroundAtTheRight(ImagePtr image, int pageEnd) {
     for (int x = std::max(image->GetWidth() - Columns, 0); x < std::min(pageEnd, image->GetWidth()); ++x)
         for (int y = 0; y < image->GetHeight() && !losesPaper; ++y) losesPaper = IsPaper(*image, x, y);
     if (losesPaper) {
-        ImagePtr wider = NewImageLike(*image, image->GetWidth() + Columns, image->GetHeight());
+        CImageInfo form = CImageInfo::View(*image);
+        form.SetWidth(image->GetWidth() + Columns);
+        form.SetSync(WholeBytes(8LL * image->Sync() + Columns * image->GetBitsPerPixel(), 4));
+        ImagePtr wider = form.CloneFormat();
         wider->Paste(*image, 0, 0);
         image = std::move(wider);
     }
