@@ -1,0 +1,32 @@
+// The example in the guide for hosts, which speaks to the driver without host/
+#include "platform/scanner/picture_files.h"
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+using namespace testing;
+
+TEST(RawHost, WritesTheFrontOfEachSheet) {
+    const std::filesystem::path programs = std::filesystem::read_symlink("/proc/self/exe").parent_path(),
+                                folder =
+                                    std::filesystem::temp_directory_path() / ("raw-host-" + std::to_string(getpid()));
+    create_directories(folder / "sheets");
+    const struct {
+        const char *sheet, *page;
+        char shade;
+    } sheets[] = {{"01-front.pgm", "page1.pgm", 90}, {"02-front.pgm", "page2.pgm", 120}};
+    for (const auto& [sheet, page, shade] : sheets) // of the shape of A4
+        std::ofstream(folder / "sheets" / sheet) << "P5 70 99 255 " << std::string(70 * 99, shade);
+    const std::string run = "cd " + folder.string() + " && PLATFORM_ROOT=root SCANNER_SHEETS=sheets " +
+                            (programs / "raw_host ").string() + (programs.parent_path() / "TQ7730X.pxn").string();
+    EXPECT_EQ(std::system(run.c_str()), 0);
+    for (const auto& [sheet, page, shade] : sheets) {
+        const platform::Bitmap picture = platform::ReadPictureFile(folder / page);
+        EXPECT_EQ(picture.width, 2480) << page;
+        EXPECT_EQ(picture.height, 3507) << page;
+        EXPECT_THAT(picture.pixels, Each(shade)) << page;
+    }
+    remove_all(folder);
+}
