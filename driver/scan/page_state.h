@@ -17,11 +17,11 @@ struct PageState {
     ScannerState m_ScannerState; // written through AllReset
     NewFile m_NewFile = NewFile::None;
     CScannerSeparation m_ScannerSeparation;
-    bool m_bBatchSepRequested = false;
-    bool m_bDeferredBatchSep = false;
-    bool m_bTwainExecBatchSep = false;
-    bool m_bTwainPageEndDone = false;
-    int m_lPanelBatchSep = 0;
-    bool m_bEndorserStringBuilt = false;
-    int m_lPageCompression = 0;
+    bool m_bBatchSepRequested = false;   // a new job begins at this page; each page begins without
+    bool m_bDeferredBatchSep = false;    // the framework is still to be told of it
+    bool m_bTwainExecBatchSep = false;   // the same for a TWAIN host, told while the page is read
+    bool m_bTwainPageEndDone = false;    // the page's end is dealt with for a TWAIN host
+    int m_lPanelBatchSep = 0;            // asked for at the panel; the page that starts next uses it up
+    bool m_bEndorserStringBuilt = false; // the page's endorser text is on its way
+    int m_lPageCompression = 0;          // as it was set when the page was prepared
 };
