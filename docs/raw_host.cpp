@@ -36,7 +36,11 @@ bool ScanPage(const std::string& name) { // false: the feeder is empty
     std::ofstream file(name);
     file << "P5 " << width << ' ' << length << " 255\n";
     try {
-        for (char block[0xFFFF];;) file.write(block, Send(Data, sizeof block, block));
+        for (char block[0xFFFF];;) {
+            const int count = Send(Data, sizeof block, block);
+            for (char& pixel : block) pixel = ~pixel; // the driver's 0 is white, the file's is black
+            file.write(block, count);
+        }
     } catch (int error) {
         if (error != EndOfData) throw;
     }

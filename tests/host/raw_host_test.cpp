@@ -1,12 +1,11 @@
 // The example in the guide for hosts, which speaks to the driver without host/
 #include "platform/scanner/picture_files.h"
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 #include <unistd.h>
-
-using namespace testing;
 
 TEST(RawHost, WritesTheFrontOfEachSheet) {
     const std::filesystem::path programs = std::filesystem::read_symlink("/proc/self/exe").parent_path(),
@@ -26,7 +25,7 @@ TEST(RawHost, WritesTheFrontOfEachSheet) {
         const platform::Bitmap picture = platform::ReadPictureFile(folder / page);
         EXPECT_EQ(picture.width, 2480) << page;
         EXPECT_EQ(picture.height, 3507) << page;
-        EXPECT_THAT(picture.pixels, Each(shade)) << page;
+        EXPECT_EQ(std::ranges::count(picture.pixels, shade), std::ssize(picture.pixels)) << page;
     }
     remove_all(folder);
 }
