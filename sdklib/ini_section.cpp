@@ -37,7 +37,7 @@ bool WriteIniValues(const std::string& section, const IniValues& values, const c
     for (const auto& [key, value] : values) {
         const auto [place, isNew] = places.emplace(key, lines.size());
         if (isNew) lines.emplace_back();
-        lines[place->second] = key + "=" + value;
+        lines[place->second].assign(key).append("=").append(value);
     }
     std::string text;
     for (const std::string& line : lines) text += line + '\0';

@@ -13,7 +13,7 @@ public:
     explicit NamedEntries(std::string path)
         : m_szStore(std::move(path)), m_szDrafts(m_szStore + ".New") {} // of the user
 
-    static bool IsName(const std::string& name); // one that can be the name of a registry key
+    static bool IsName(const std::string& name);             // one that can be the name of a registry key
     std::vector<std::string> GetNames(size_t longest) const; // a longer name is passed over
     int Open(CRegistryKey& key, const std::string& name, DWORD access = KEY_READ) const;
     int Save(const std::string& name, const Writer& write); // replaces one of that name; a failure changes nothing

@@ -78,7 +78,7 @@ Bitmap ReadPng(std::FILE* file) {
 
 // 1 to 8, as cameras mark how they were held; 1 is upright. The mark stands in the first directory of a TIFF header.
 int ReadOrientation(std::span<const std::uint8_t> exif) {
-    constexpr std::string_view Name("Exif\0", 6);
+    constexpr std::string_view Name("Exif\0\0", 6);
     constexpr std::size_t EntrySize = 12;
     constexpr std::uint32_t Orientation = 0x112;
     if (exif.size() < Name.size() + 8 || std::memcmp(exif.data(), Name.data(), Name.size()) != 0) {

@@ -6,7 +6,8 @@ SettingsCopy::SettingsCopy(SDKDriverBaseC& driver) {
     for (const TagRegistryEntry& entry : driver.m_Tags) {
         SDKTagBaseC& tag = *entry.tag;
         if (!tag.IsSaveable()) continue;
-        Setting& setting = m_Settings.emplace_back(&tag);
+        m_Settings.push_back({&tag, {}});
+        Setting& setting = m_Settings.back();
         tag.ForEachVersion([&] {
             setting.versions.push_back({tag.GetType() == TagType::Ascii ? 1 : tag.GetLength(), tag.StoredText()});
         });

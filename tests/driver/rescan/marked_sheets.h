@@ -19,7 +19,7 @@ int NumberOn(const DeliveredPage& page, double margin = 0); // margin: where the
 class MarkedScans : public ScanningHost {
 public:
     explicit MarkedScans(const std::string& settings, const std::function<void()>& prepare = {});
-    void SetAll(const std::string& settings); // and what each scan here has in common
+    void SetAll(const std::string& settings);                     // and what each scan here has in common
     void Feed(std::initializer_list<std::pair<int, int>> sheets); // named by their numbers: "12"
     std::string ScanNumbers();                                    // "1f 2b": with the side that the driver names
     std::vector<DeliveredPage> ScanAll();                         // and each kept side must have been let go
