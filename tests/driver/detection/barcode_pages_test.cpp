@@ -101,6 +101,16 @@ TEST(BarcodePage, PlacesAreThoseOnThePageThatTheHostGets) {
     }
 }
 
+// Its far end lies beyond the unturned page.
+TEST(BarcodePage, AnAreaThatNobodyHasSetReachesTheEndOfATurnedPage) {
+    const platform::Sheet sheet = SheetOf("far", DrawnSide(148, 105).Barcode(Code128, "X", 120, 30).Text(50).Turn(90));
+    for (const char* const turn : {"DataOrientation=Landscape", "RecognizeDirection=1"}) {
+        ReadingHost host(turn + std::string(", BarcodeEnable=1, BarSearchArea=1"));
+        host.scanner.AddSheet(sheet);
+        EXPECT_THAT(Codes(host.ReadAll()), ElementsAre("15 X")) << turn;
+    }
+}
+
 TEST(BarcodePage, EachWindowHasItsCodes) {
     ReadingHost host("WindowCountFront=2, BarcodeEnable=1");
     host.scanner.AddSheets({Labelled("one"), Labelled("two")});

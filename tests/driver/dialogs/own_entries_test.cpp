@@ -67,6 +67,18 @@ TEST_F(OwnEntries, APageSizeIsSavedAfterBadNamesAndAScanUsesIt) {
     next.End();
 }
 
+TEST_F(OwnEntries, ATurnedPageIsOfferedUpright) {
+    host.Choose("PageSize=A5, DataOrientation=Landscape");
+    host.In("AREADIALOG", [&](Person& area) {
+        area.Open("SDKAddPageSize", [&](Person& person) {
+            EXPECT_NEAR(Inches(d.CustomPageWidthInch), 148 / 25.4, 0.1);
+            EXPECT_NEAR(Inches(d.CustomPageLengthInch), 210 / 25.4, 0.1);
+            person.Cancel();
+        });
+        area.Cancel();
+    });
+}
+
 TEST_F(OwnEntries, APageSizeIsOverwrittenOnlyAfterYesAndOnlyWhole) {
     host.In("AREADIALOG", [&](Person& area) {
         SaveSize(area, "Card", "3");

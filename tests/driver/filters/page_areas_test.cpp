@@ -145,4 +145,30 @@ TEST(ScanArea, IsThatPartOfThePage) {
             }
     }
 }
+
+// A negative margin leaves 64 pixels of it, on a turned page the same as on an upright one.
+TEST(ScanArea, ThatIsShrunkIsTheSamePartOfATurnedPage) {
+    const platform::Sheet sheet = PatternedSheet({.width = 105, .length = 148});
+    for (const char* const turn : {"Portrait", "Landscape", "180-Degrees", "270-Degrees"}) {
+        ScanningHost host;
+        host.Choose(std::string("BitsPerSample=8, PageSize=A6, XResolution=100, DataOrientation=") + turn);
+        host.scanner.AddSheets({sheet, sheet});
+        ASSERT_EQ(host.ScanPage(), 0);
+        const Bitmap page = PictureOf(host.page);
+        host.SetNumbers("ImageWidth=90, ImageLength=90, XPosition=150, YPosition=120, Marginmm=-5");
+        ASSERT_EQ(host.ScanPage(), 0);
+        const Bitmap part = PictureOf(host.page);
+        EXPECT_EQ(std::pair(part.width, part.height), std::pair(64, 64));
+        EXPECT_LT(Difference(part, page, {150 + 19, 120 + 19, 64, 64}), 0.02) << turn;
+    }
+}
+
+TEST(ScanArea, ReadsAsTheWholeFieldBeforeItsSizeIsFound) {
+    ScanningHost host;
+    for (const auto& [turn, width, length] : {std::tuple("Portrait", 1200, 1700), {"Landscape", 1700, 1200}}) {
+        host.Choose(std::string("XResolution=100, TagAutoSize=1, DataOrientation=") + turn);
+        EXPECT_NEAR(host.Get("ImageWidth"), width, 3) << turn;
+        EXPECT_NEAR(host.Get("ImageLength"), length, 3) << turn;
+    }
+}
 } // namespace
