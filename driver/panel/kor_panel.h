@@ -52,7 +52,7 @@ public:
     int _ReceiveSettings(const PanelControlInfo* change); // throws what the setting's setter throws
     int ReceiveAll();                                     // what the operator has changed since the last time
     void KeepSettings();                                  // before the operator changes them in the viewer
-    void LeaveSettings(bool takeBack);                    // what he has changed there since
+    void TakeBackSettings();                              // what has changed since
 
     // driver/panel/panel_list.cpp. The panel's callbacks are refused at first.
     void UnlockNotificationMessage();

@@ -252,9 +252,9 @@ void KorPanelC::KeepSettings() {
     const CCritSecLock lock(m_Driver.m_csPanelSettings);
     m_Kept.emplace(m_Driver);
 }
-void KorPanelC::LeaveSettings(bool takeBack) {
+void KorPanelC::TakeBackSettings() {
     const CCritSecLock lock(m_Driver.m_csPanelSettings);
-    if (!takeBack || !m_Kept) return;
+    if (!m_Kept) return;
     m_Kept->Restore();
     m_Driver.StoreFrontWindowBrightness();
     m_Driver.XResolution.UpdateAxisLengths();

@@ -87,7 +87,7 @@ int OnSaveSettings(const Call& call) {
 
 int OnRestoreSettings(const Call& call) {
     const bool takesBack = call.Number() != 0;
-    call.panel.LeaveSettings(takesBack);
+    if (takesBack) call.panel.TakeBackSettings();
     call.panel._SendSettings(TagId::All, PanelField::All);
     if (!takesBack) PutSettingToNextPage(call.driver);
     return 0;
