@@ -6,6 +6,7 @@
 #include "driver/log/delete_trace.h"
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
+#include "driver/scan/sheet_life.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/text_helpers.h"
@@ -146,9 +147,8 @@ static void ReadModelLimits(Driver& d) {
 static void ResetScanState(Driver& d) {
     static_cast<PageState&>(d) = PageState();
     static_cast<PageSides&>(d) = PageSides();
-    d.Sheet() = {};
+    SheetIsGone(d);
     d.m_lSavedDocumentPlace = d.DocumentPlace;
-    d.m_bScanTypeLocked = false;
 }
 
 void SDK_DRIVERC::StartDriver() {

@@ -100,6 +100,7 @@ public:
     void EndDriver() override;
     std::span<const ModelTableEntry> GetModelParameterTable() const override;
     void CopyTagsForScan() override;
+    bool ComesSheetAsScanned() const override { return m_bComesAsScanned; }
     void ScanReadPanel() override;
     void ScanPages(int pages, int flags) override;
     void ScanBatchStart(int flags) override;
@@ -201,7 +202,6 @@ public:
     void StopScanner();      // the scanner's half of SetScanStop: the page loop goes on
 
     // driver/scan/batch.cpp
-    void BuildBatchScanSize();           // once a batch: areas of all windows
     void CheckElapsedTime(int procCode); // PixError::NoPage shortly after a cancel
 
     // driver/scan/page_sequence.cpp
@@ -222,10 +222,13 @@ public:
     virtual int GetByteSync(const ImageForm& form = {});                             // bytes a line of one plane
     virtual int GetSyncFromWidth(int width, bool keepPixelBytes, int samples = 0, int bits = 0) = 0; // the same
     void DataErase(FrontBackFlags sides);
-    bool EraseLostPages();    // another thread has met a jam since the last step
-    bool IsDataEraseNeeded(); // page settings differ from last time
-    void DataEraseIfChanged();
+    bool EraseLostPages();          // another thread has met a jam since the last step
     int WaitForPaper(int interval); // PanelStatus bits
+
+    // driver/scan/scan_settings.cpp
+    void TakeSettings();       // what follows from them for the sheets to come
+    void BuildBatchScanSize(); // areas of all windows
+    void DataEraseIfChanged();
 
     // driver/scan/scanner_state.cpp
     void AllReset(unsigned set, unsigned clear); // flags of m_ScannerState; sets first
@@ -240,8 +243,8 @@ public:
     CPageImageBuffer& GetPageImageBuffer(); // front, unless only the back is complete
     bool HasMultipleWindows();              // window counts of the tags
     bool IsMultiWindowMode() const;         // window counts of the model
-    bool IsFrontBackSameSetting();          // kept in m_bSidesShareSettings
-    bool IsNoPageDetection();               // no size, spread or direction detection
+    bool IsFrontBackSameSetting();
+    bool IsNoPageDetection(); // no size, spread or direction detection
     bool IsPageRotationOn();
     virtual int GetDuplexType() { return EachLine; }
     int ImageCountToPageCount(int images, bool bothSides); // sheets, rounded up

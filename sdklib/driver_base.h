@@ -102,6 +102,8 @@ public:
     void StartPage(bool start);     // PixDrv::StartPage true; false from PageLoaded
     virtual void CopyTagsForScan(); // with the dialogs, on which they depend
     void FreeTagScanCopies();       // called at the scan thread's end
+    void KeepTagsForSheet();        // for steps while the sheet in work
+    virtual bool ComesSheetAsScanned() const { return false; }
     virtual void ScanReadPanel() {} // before each start
 
     // sdklib/session/page_loop.cpp

@@ -21,8 +21,8 @@ Rational BexaDriver::GetMaxLengthInches() {
 // ---- Whether one scan does for several purposes ----
 
 bool BexaDriver::IsImageAnalysable() {
-    return m_lPageCompression == NoCompression && BitsPerSample == 1 && SamplesPerPixel == 1 &&
-           FilterTextEnhanced == 0 && DitherPattern(*this) != DitherPatternOfScanner;
+    return Compression == NoCompression && BitsPerSample == 1 && SamplesPerPixel == 1 && FilterTextEnhanced == 0 &&
+           DitherPattern(*this) != DitherPatternOfScanner;
 }
 bool BexaDriver::IsImageAutoSize() { return TagAutoSize != 0 && !m_ReSamplingSides.IsBoth() && IsImageAnalysable(); }
 bool BexaDriver::IsImageBlankSkip() { return TagBlankSkip != 0 && !m_ReSamplingSides.IsBoth() && IsImageAnalysable(); }

@@ -74,7 +74,7 @@ const DetectedArea& FindDetectedArea(const Driver& driver) {
 // Where the area that was found lies in the scanner: it has been measured from the corner of the sheet.
 InchArea FoundInScanner(Driver& driver) {
     const CHardPaperSize& sheet = driver.m_HardPaperSizeDetect;
-    const DirectionResult& direction = driver.m_DirectionResult;
+    const DirectionResult& direction = driver.m_DirectionResult.of(driver.m_bKor_Front);
     InchArea area = Inches(driver.m_ScanAreaInches);
     if (driver.RecognizeDirection == 0 || direction.bDetected || direction.bRequested) {
         const ScanAreaRecord& found = driver.m_MultiScanState.AreaOf(driver.m_bKor_Front);
@@ -114,7 +114,7 @@ AreaPixels PlaceInScanner(const Driver& driver, AreaPixels area, int feedWidth, 
 PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
     if (TagAutoSize == 1) {
         PaperSizeInfo field = SDK_DRIVERC::GetPaperSize(asFed);
-        const bool turnedByText = IsDirectionFound(*this) && m_DirectionResult.lAngle % 180 == 90;
+        const bool turnedByText = IsDirectionFound(*this) && m_DirectionResult.of(m_bKor_Front).lAngle % 180 == 90;
         if (turnedByText || IsSideways(DataOrientation)) std::swap(field.OutWidth, field.OutLength);
         return field;
     }
@@ -175,7 +175,8 @@ int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixe
         const AreaPixels area = InPixels(OnPage(part, width, length, *this), resolution);
         return inScanner(TurnedToScanner(withMargin(area, margin), paper, KorScanOrientation));
     };
-    const int rotation = IsDirectionFound(*this) ? m_DirectionResult.lAngle : OrientationToDegrees(KorScanOrientation);
+    const int rotation =
+        IsDirectionFound(*this) ? m_DirectionResult.of(m_bKor_Front).lAngle : OrientationToDegrees(KorScanOrientation);
 
     AreaPixels area;
     territory.HostArea = {};

@@ -31,39 +31,22 @@ void SDK_DRIVERC::ScanBatchStart(int flags) {
 
 void SDK_DRIVERC::StartBatch(int) {
     CreateScanPanel(PanelPhase::Prescanned); // first: TagPreScan reads 0 without it
-    m_lPageCompression = Compression;
     DataEraseIfChanged();
     m_bScanTypeLocked = false;
     TakeStatistics();
 
-    if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
-    m_lpBatchScanSize.clear();
     m_lBatchStartTime = GetTickCount();
     ExchangePanelValue(0);
 
     CheckElapsedTime(BatchStart);
-    if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
+    TakeSettings();
     // The page limit counts images, the page loop sides: it must not ask for more sheets than the scanner's batch has.
     if (ScanAhead == 1 && m_lScanAheadPagesLeft > 0 && HasMultipleWindows())
         m_iNumberOfPages =
             ImageCountToPageCount(m_lScanAheadPagesLeft, m_bDuplexScanType) * (m_bDuplexScanType ? 2 : 1);
-    m_lDetectJobSepMode = DetectJobSep;
-    BuildBatchScanSize();
     LogWindowGeometry("ScanBatch Start");
     if (m_pKorPanel && ManualFeedEx != 0 && PanelMode != 0) ShowScanPanel(SW_SHOWNA, false);
     PageScan(BatchStart);
-}
-
-void SDK_DRIVERC::BuildBatchScanSize() {
-    if (!m_lpBatchScanSize.empty()) return;
-    m_lBatchScanSizeRotation = TagRotationPage;
-    const auto add = [this](int window) {
-        const Selected selected(Window, window);
-        m_lpBatchScanSize.push_back(
-            {XPositionInch, YPositionInch, ImageWidthInch, ImageLengthInch, XResolution, YResolution});
-    };
-    for (int window = 1; window <= WindowCountFront; ++window) add(window);
-    for (int window = 1; window <= WindowCountBack; ++window) add(-window);
 }
 
 // After a stop the feeder counts as empty for a while, so that the host does not go on at once. A sheet that is loaded

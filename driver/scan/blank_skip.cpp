@@ -94,7 +94,6 @@ bool WhitePaperSkip(Driver& d) {
         FilterPageData(d, page, page.m_Parameter);
     }
     const bool isBlank = LooksBlank(d, page);
-    d.AllReset(bBlankSkipProcDoneYes, 0);
     page.bJudged = true;
     if (isBlank) EraseJudgedPage(d);
     if (d.TagSpreadSize != 0) d.DataErase({.back = true});
@@ -122,8 +121,6 @@ bool IsSideBlank(Driver& d, int procCode) {
 
 void BlankSkipFunction(Driver& d, int procCode) {
     WriteDriverLog("BlankSkipFunction Start");
-    if (!d.IsImageBlankSkip() && d.m_ScannerState.Is(bBlankSkipProcDoneYes))
-        return WriteDriverLog("BlankSkipFunction return m_ScannerState");
     if (d.m_MultiScanState.WindowsOf(d.m_bKor_Front).bBlankSkipDone)
         return WriteDriverLog("BlankSkipFunction return lpWindow");
     EraseOnFailure(d, [&] {

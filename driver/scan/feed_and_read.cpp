@@ -62,39 +62,8 @@ void SDK_DRIVERC::DataErase(FrontBackFlags sides) {
 
 bool SDK_DRIVERC::EraseLostPages() {
     const bool isDue = m_bPagesLost.exchange(false);
-    if (isDue) DataErase(BothSidesOfSheet);
+    if (isDue) PagesAreLost(*this);
     return isDue;
-}
-
-bool SDK_DRIVERC::IsDataEraseNeeded() {
-    const ImageParameterRecord now{
-        .lMode = ModeEx,
-        .lXResolution = XResolution.Dpi(),
-        // As stored: with automatic size these settings read otherwise before a scan than in it.
-        .Width = ImageWidthInch.Stored(0),
-        .Length = ImageLengthInch.Stored(0),
-        .nScanSide = ScanSide,
-        .lScanAhead = ScanAhead,
-        .lSpread = TagSpreadSize,
-        .lRotation = TagRotationPage,
-        .lFrontWindows = WindowCountFront,
-        .lBackWindows = WindowCountBack,
-        .lPreScan = TagPreScan,
-        .lDirection = RecognizeDirection,
-        .lBarcode = ReadsBarcodes(*this),
-        .lPatchCode = PatchcodeEnable,
-        .lCompression = m_lPageCompression};
-    ImageParameterRecord last = std::exchange(m_LastImageParameter, now);
-    WriteDriverLogF("DataErase m_NowImageParameter.nScanSide = %d", now.nScanSide);
-    WriteDriverLogF("DataErase m_LastImageParameter.nScanSide = %d", last.nScanSide);
-    // These changes do no harm: a page that was scanned for any side, or before a prescan was switched off.
-    if (last.nScanSide == SidesCode::AutomaticPlace) last.nScanSide = now.nScanSide;
-    if (now.lPreScan == 0 || last.lPreScan != 0) last.lPreScan = now.lPreScan;
-    return last != now;
-}
-
-void SDK_DRIVERC::DataEraseIfChanged() {
-    if (IsDataEraseNeeded()) BeginSheetAnew(*this);
 }
 
 // ---- A sheet and its scan ----
@@ -171,6 +140,7 @@ void SDK_DRIVERC::PageProcessingSet(bool bothSides, bool front) {
     ScanCommand(bothSides, front);
     MarkSidesInProcess(bothSides, front);
     AllReset(bScan, 0);
+    if (IsSentForGood(*this)) KeepTagsForSheet();
 }
 
 // ---- Reading ----

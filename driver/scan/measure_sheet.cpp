@@ -26,7 +26,6 @@ void StartOver(Driver& d, void (*step)(Driver&)) {
         step(d);
     } catch (int) { // the scan itself tells what is wrong with the scanner
     }
-    d.m_lpBatchScanSize.clear();
 }
 
 PageDimensions MeasureSheet(Driver& d) {

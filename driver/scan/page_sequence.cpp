@@ -13,7 +13,7 @@
 #include "driver/sdk_driver.h"
 
 namespace {
-void LogState(const ScannerState& state) {
+void LogState(const ScannerState& state, bool isJudged) {
     if (!IsDriverLogOn()) return;
     const auto is = [&](ScannerStateFlag flag) { return int(state.Is(flag)); };
     WriteDriverLog("ScannerState are");
@@ -21,7 +21,7 @@ void LogState(const ScannerState& state) {
                     is(bParameterSet));
     WriteDriverLogF("  bReSamplingScan=%d  bReSamplingParameterSet=%d  bPreScanDoneYes=%d  bMultiScanProcDoneYes=%d",
                     is(bReSamplingScan), is(bReSamplingParameterSet), is(bPreScanDoneYes), is(bMultiScanProcDoneYes));
-    WriteDriverLogF("  bBlankSkipProcDoneYes=%d  bStartSCSIReadDataSendDoneYes=%d", is(bBlankSkipProcDoneYes),
+    WriteDriverLogF("  bBlankSkipProcDoneYes=%d  bStartSCSIReadDataSendDoneYes=%d", isJudged,
                     is(bStartSCSIReadDataSendDoneYes));
 }
 
@@ -91,7 +91,7 @@ void PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
 void SDK_DRIVERC::PageScan(int procCode) {
     constexpr int ForNextSheet = 256;
     WriteDriverLogF("PageScanCommon Start    ->   Proc Code = %d", procCode);
-    LogState(m_ScannerState);
+    LogState(m_ScannerState, m_MultiScanState.WindowsOf(m_bKor_Front).bBlankSkipDone);
     if (m_ScannerSeparation.Get() == CScannerSeparation::None && !m_ScannerState.Is(bScan) &&
         (GetScannerStatus(ForNextSheet) & PanelSeparation))
         m_ScannerSeparation.SetThisPage();
@@ -101,7 +101,6 @@ void SDK_DRIVERC::PageScan(int procCode) {
         try {
             CheckSheetLost();
             RefreshSide();
-            m_lPageCompression = Compression;
             const int window = Window;
             if (!m_bPageFed && (window == 0 || window == 1) && error == AfterError::None) {
                 if (procCode != Continuation) CheckStopKey();

@@ -23,5 +23,4 @@ struct PageState {
     bool m_bTwainPageEndDone = false;    // the page's end is dealt with for a TWAIN host
     int m_lPanelBatchSep = 0;            // asked for at the panel; the page that starts next uses it up
     bool m_bEndorserStringBuilt = false; // the page's endorser text is on its way
-    int m_lPageCompression = 0;          // as it was set when the page was prepared
 };

@@ -37,7 +37,7 @@ void SDK_DRIVERC::ScanPages(int pages, int flags) {
     TestUnitReady(); // takes the news of a reset off the first command that matters
     LoadEndorserCounters();
     const ScopedValue running(m_bInScanPages, true);
-    IsFrontBackSameSetting();
+    m_bSidesShareSettings = IsFrontBackSameSetting();
     if (!m_bReSamplingNotErase) {
         m_lSavedDetectJobSep = DetectJobSep;
         m_lSavedDocumentPlace = DocumentPlace;
@@ -60,8 +60,7 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
     CreateScanPanel(); // without it TagPreScan reads 0, and its return would count as a change that costs the sheet
     const ScopedValue asking(m_bInScanPageLoaded, true);
     const Selected first(Window, m_bWindowsSwitchable ? 1 : 0); // as the page loop begins
-    m_lPageCompression = Compression;
-    IsFrontBackSameSetting();
+    m_bSidesShareSettings = IsFrontBackSameSetting();
     DataEraseIfChanged();
     bool isLoaded = false;
     try {
@@ -83,14 +82,11 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
 bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
     WriteDriverLogF("ScanPageLoaded START %d", flags);
     LogWindowGeometry("ScanPageLoaded START");
-    if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
     m_lStepArgument = flags;
     if (ManualFeedEx != PanelFeeding && DocumentPlace == FlatbedPlace) ThrowError(PixError::NoPage);
 
-    m_lDetectJobSepMode = DetectJobSep;
     CheckElapsedTime(PaperQuestion);
-    if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
-    BuildBatchScanSize();
+    TakeSettings();
     if (m_pKorPanel && ManualFeedEx != 0 && PanelMode != 0) ShowScanPanel(SW_SHOWNA, false);
     try {
         PageScan(PaperQuestion);

@@ -5,7 +5,4 @@
 void SDK_DRIVERC::AllReset(unsigned set, unsigned clear) {
     if (clear == AllScannerFlags) WriteDriverLog("****AllReset State****");
     m_ScannerState.Change(set, clear);
-    if (!(clear & bScan)) return;
-    m_bPageFed = false;
-    m_MultiScanState.FrontWindows = m_MultiScanState.BackWindows = {};
 }

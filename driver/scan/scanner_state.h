@@ -10,7 +10,6 @@ enum ScannerStateFlag : unsigned {
     bStartParameterSet = 0x400,
     bPreScanDoneYes = 0x800,
     bMultiScanProcDoneYes = 0x1000,
-    bBlankSkipProcDoneYes = 0x2000,
     bStartSCSIReadDataSendDoneYes = 0x4000, // the size in the page's JPEG header is right
     bPageProcessingTagsPut = 0x8000,
     FlagsOfOneScan = bScan | bParameterSet | bReSamplingScan | bReSamplingParameterSet | bPreScanDoneYes,

@@ -13,13 +13,14 @@ struct SheetInWork {
     bool m_bPageFed = false;              // loaded, for the page that comes next
     FrontBackFlags m_PageProcessingSides; // scanned, and still to come
     bool m_bReSamplingNotErase = false;   // the host was told of a separator: the sheet's own pages follow
+    bool m_bComesAsScanned = false;       // the settings have changed, but the scanner has it no more
 
     // What was found on it
     MultiScanState m_MultiScanState;
     CHardPaperSize m_HardPaperSizeDetect;
     Rational m_SizeDetectMargins[4]; // left, top, right, bottom; inches
     Sides<DetectedArea> m_DetectedArea;
-    DirectionResult m_DirectionResult; // of the side in work
+    Sides<DirectionResult> m_DirectionResult;
     PatchResult m_PatchResult, m_ReScanPatchResult;
     int m_lDeferredPatchCode = 0; // told behind the second side
     bool m_bSeparatorDetected = false;

@@ -1,5 +1,5 @@
 #include "driver/scan/sheet_life.h"
-#include "driver/scan/rescan/page_notices.h"
+#include "driver/scan/geometry/rotation.h"
 #include "driver/scan/rescan/rescan_commands.h"
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/sdk_driver.h"
@@ -28,11 +28,13 @@ bool IsNextSheetScanned(Driver& d, SideEnd end) {
 }
 
 void SheetIsDone(Driver& d, SideEnd end) {
-    const bool isNextScanned = IsNextSheetScanned(d, end), keepsSize = KeepsSize(d);
+    const bool isNextScanned = IsNextSheetScanned(d, end), keepsSize = KeepsSize(d), wasAsSet = !d.m_bComesAsScanned;
     d.Sheet() = NextSheet(d);
     if (isNextScanned) return d.MarkSidesInProcess(d.m_bBothSides, d.m_bKor_Front);
     if (end != SideEnd::Blank) d.m_ReSamplingSides.Clear(); // a blank sheet is followed by others like it
     d.AllReset(keepsSize ? bPageProcessingTagsPut : 0u, FlagsOfOneScan);
+    if (wasAsSet) return;
+    d.TakeSettings();
 }
 } // namespace
 
@@ -43,7 +45,8 @@ void SideIsDone(Driver& d, bool front, SideEnd end) {
     d.m_MultiScanState.WindowsOf(front) = {};
     d.m_PatchResult = {};
     d.m_bPageFed = false;
-    ForgetDirection(d);
+    d.m_DirectionResult.of(front) = {};
+    if (d.RecognizeDirection != 0) d.RecognizedAngle = DegreesToOrientation(0);
     if (!IsSizeFoundOnce(d))
         d.m_MultiScanState.AreaOf(front) = {};
     else if (!d.m_ScannerState.Is(bPageProcessingTagsPut))
@@ -51,28 +54,38 @@ void SideIsDone(Driver& d, bool front, SideEnd end) {
     if (toCome.IsNone()) SheetIsDone(d, end);
 }
 
-void SheetIsGone(Driver& d) {
+bool IsSentForGood(Driver& d) { return d.m_ScannerState.Is(bScan) && !d.m_ReSamplingSides.IsBoth() && !d.m_bBatchMode; }
+
+void PagesAreLost(Driver& d) {
     d.DataErase(BothSidesOfSheet);
-    d.Sheet() = {};
     d.m_ReSamplingSides.Clear();
+}
+
+void SheetIsGone(Driver& d) {
+    PagesAreLost(d);
+    d.Sheet() = {};
     d.m_bScanTypeLocked = false;
     d.AllReset(0, AllScannerFlags);
 }
 
-// What the scanner keeps is sent again as it is now wanted, and a sheet that is only loaded waits for its scan.
+// What the scanner keeps is sent again as it is now wanted, and a sheet that is only loaded waits for its scan. One
+// that was sent for good comes with the settings of its scan.
 void BeginSheetAnew(Driver& d) {
+    const bool isScanned = d.m_ScannerState.Is(bScan);
+    if (IsSentForGood(d)) {
+        d.m_bComesAsScanned = true;
+        return;
+    }
+    if (isScanned ? d.m_bBatchMode.load() : !d.m_bPageFed) return d.InitializeScanner();
     SheetInWork same;
     same.m_bPageFed = d.m_bPageFed;
     same.m_PageProcessingSides = d.m_PageProcessingSides;
     same.m_bReSamplingNotErase = d.m_bReSamplingNotErase;
-    const bool isKept = d.m_ScannerState.Is(bScan) && d.m_ReSamplingSides.IsBoth() && !d.m_bBatchMode;
-    if (isKept) {
+    if (isScanned) {
         d.DataErase(BothSidesOfSheet);
-        d.AllReset(0, bReSamplingScan | bReSamplingParameterSet | bBlankSkipProcDoneYes);
-    } else if (d.m_bPageFed && !d.m_ScannerState.Is(bScan)) {
-        SheetIsGone(d);
+        d.AllReset(0, bReSamplingScan | bReSamplingParameterSet);
     } else {
-        return d.InitializeScanner();
+        SheetIsGone(d);
     }
     d.Sheet() = std::move(same);
 }

@@ -28,9 +28,8 @@ template <class Tag> static bool IsSameOnBothSides(Tag& setting) {
 }
 
 bool SDK_DRIVERC::IsFrontBackSameSetting() {
-    m_bSidesShareSettings = !HasMultipleWindows() && IsSameOnBothSides(ModeEx) && IsSameOnBothSides(Compression) &&
-                            IsSameOnBothSides(XResolution) && IsSameOnBothSides(YResolution);
-    return m_bSidesShareSettings;
+    return !HasMultipleWindows() && IsSameOnBothSides(ModeEx) && IsSameOnBothSides(Compression) &&
+           IsSameOnBothSides(XResolution) && IsSameOnBothSides(YResolution);
 }
 
 int SDK_DRIVERC::ImageCountToPageCount(int images, bool bothSides) {
@@ -104,8 +103,9 @@ bool IsLastWindowOfSide(Driver& d) {
 
 void SDK_DRIVERC::PutPageProcessingTags() {
     PutCarried(std::make_unique<SDKMsgTagLongC>(TagId::LastPageSide, m_bKor_Front ? 0 : 1));
-    if (RecognizeDirection != 0 && m_DirectionResult.bRequested) {
-        const int quarterTurn = m_DirectionResult.bDetected ? DegreesToOrientation(m_DirectionResult.lAngle) : 0;
+    const DirectionResult& direction = m_DirectionResult.of(m_bKor_Front);
+    if (RecognizeDirection != 0 && direction.bRequested) {
+        const int quarterTurn = direction.bDetected ? DegreesToOrientation(direction.lAngle) : 0;
         PutCarried(std::make_unique<SDKMsgTagLongC>(RecognizedAngle.GetTagId(), quarterTurn));
     }
     GetEndorserString();

@@ -1,5 +1,6 @@
 #include "driver/scsi/driver_device.h"
 #include "driver/log/driver_log.h"
+#include "driver/scan/sheet_life.h"
 #include "driver/scsi/run_command.h"
 #include "driver/scsi/sense_codes.h"
 #include "driver/sdk_driver.h"
@@ -95,10 +96,8 @@ void DriverDevice::HandleSense() {
     }
     if (meaning.losesPages) driver.m_nSheetLostBy = meaning.code;
     if (driver.OwnsScan()) {
-        if (meaning.losesPages) driver.DataErase(BothSidesOfSheet);
         driver.m_bEndorserStringBuilt = false;
-        // A command whose errors count for nothing leaves the sheet kept; other errors end the scan and all with it.
-        if (meaning.losesPages) driver.m_ReSamplingSides.Clear();
+        if (meaning.losesPages) PagesAreLost(driver);
     } else if (meaning.losesPages) {
         driver.m_bPagesLost = true;
     }

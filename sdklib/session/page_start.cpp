@@ -92,6 +92,9 @@ void SDKDriverBaseC::CopyTagsForScan() {
     for (const TagRegistryEntry& entry : m_Tags) entry.tag->CopyForScan();
     m_ScanDialogLimits = GetDialogLimits();
 }
+void SDKDriverBaseC::KeepTagsForSheet() {
+    for (const TagRegistryEntry& entry : m_Tags) entry.tag->KeepForSheet();
+}
 void SDKDriverBaseC::FreeTagScanCopies() {
     for (const TagRegistryEntry& entry : m_Tags) entry.tag->FreeScanCopy();
 }

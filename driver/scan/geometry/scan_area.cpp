@@ -32,7 +32,7 @@ static BatchScanSize AreaOnSheet(SDK_DRIVERC& driver) {
         trim(found.XPosition, found.Width, driver.m_SizeDetectMargins, x);
         trim(found.YPosition, found.Length, driver.m_SizeDetectMargins + 1, y);
     }
-    const DirectionResult& direction = driver.m_DirectionResult;
+    const DirectionResult& direction = driver.m_DirectionResult.of(driver.m_bKor_Front);
     const bool isSideways = driver.RecognizeDirection != 0 ? direction.bDetected && direction.lAngle % 180 != 0
                                                            : driver.DataOrientation % 2 == 0;
     if (isSideways) std::swap(found.Width, found.Length);
@@ -100,8 +100,9 @@ void SDK_DRIVERC::ApplyDetectedArea() {
 int SDK_DRIVERC::GetImageRotation(bool useDetection) {
     if (!useDetection) return 0;
     const bool recognizes = RecognizeDirection != 0;
-    if (recognizes && m_DirectionResult.bDetected) return (360 - m_DirectionResult.lAngle) % 360;
-    if (recognizes && !m_DirectionResult.bRequested) return 0;
+    if (recognizes && m_DirectionResult.of(m_bKor_Front).bDetected)
+        return (360 - m_DirectionResult.of(m_bKor_Front).lAngle) % 360;
+    if (recognizes && !m_DirectionResult.of(m_bKor_Front).bRequested) return 0;
     return OrientationToDegrees(KorScanOrientation);
 }
 int SDK_DRIVERC::GetScanOrientation() { return MirroredOrUpright(DataOrientation); }

@@ -13,7 +13,8 @@
 #include "driver/sdk_driver.h"
 
 namespace {
-bool IsDirectionOpen(Driver& d) { return d.RecognizeDirection != 0 && !d.m_DirectionResult.bDetected; }
+DirectionResult& DirectionOfSide(Driver& d) { return d.m_DirectionResult.of(d.m_bKor_Front); }
+bool IsDirectionOpen(Driver& d) { return d.RecognizeDirection != 0 && !DirectionOfSide(d).bDetected; }
 
 // For a copy that is cut to its paper: in black and white, dark paper and dark print would pass for the ground.
 ImageRequest WithShades(Driver& d, ImageRequest copy) {
@@ -95,7 +96,7 @@ void ReScanDirectionNotice(Driver& d) {
     ReScanCopy(d, detector.GetParam(), true, copy);
     SaveDebugImage(*copy.pPage, "direction");
 
-    DirectionResult& direction = d.m_DirectionResult;
+    DirectionResult& direction = DirectionOfSide(d);
     const int failure = detector.Recognize(*copy.pPage->GetHeader(), direction.lAngle);
     WriteDriverLogF("CRecognizeDirection return %d (direction=%d)", failure, direction.lAngle);
     direction.bRequested = true;
@@ -103,13 +104,7 @@ void ReScanDirectionNotice(Driver& d) {
     d.RecognizedAngle = direction.bDetected ? DegreesToOrientation(direction.lAngle) : int(d.TotalOrientation);
 }
 
-bool IsDirectionFound(Driver& d) { return d.RecognizeDirection != 0 && d.OwnsScan() && d.m_DirectionResult.bDetected; }
-
-void ForgetDirection(Driver& d) {
-    if (d.RecognizeDirection == 0) return;
-    d.RecognizedAngle = DegreesToOrientation(0);
-    d.m_DirectionResult = {};
-}
+bool IsDirectionFound(Driver& d) { return d.RecognizeDirection != 0 && d.OwnsScan() && DirectionOfSide(d).bDetected; }
 
 void ReScanPreScanNotice(Driver& d, CPageImageBuffer& page) {
     if (d.TagPreScan == 0) return;

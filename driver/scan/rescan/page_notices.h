@@ -19,4 +19,3 @@ void ReScanPreScanNotice(SDK_DRIVERC& driver, CPageImageBuffer& page); // the pa
 
 bool IsCopyAsFed(SDK_DRIVERC& driver);      // the scanner turns no image before size and direction are known
 bool IsDirectionFound(SDK_DRIVERC& driver); // of the side in work; never for a thread that does not scan
-void ForgetDirection(SDK_DRIVERC& driver);  // at the end of a side

@@ -63,7 +63,7 @@ bool NeedsCopyForAnalysis(Driver& d) {
 }
 
 bool HasSidesThatDiffer(Driver& d) {
-    return LogIf(d.ScanType == ScanTypeC::Duplex && !d.IsFrontBackSameSetting(), "ReSampling On");
+    return LogIf(d.ScanType == ScanTypeC::Duplex && !d.m_bSidesShareSettings, "ReSampling On");
 }
 
 bool WantsOnlyItsSize(Driver& d, int window, bool front) {

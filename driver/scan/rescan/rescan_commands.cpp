@@ -141,7 +141,7 @@ void ReSamplingEnd(Driver& d, bool front) {
     Command<DiscardCDBData> side;
     side.Set<"Front">(front ? FrontSide : BackSide);
     d.ExecuteWriteData(Command<DiscardCDB>(), side);
-    d.AllReset(0, bReSamplingScan | bReSamplingParameterSet | bMultiScanProcDoneYes | bBlankSkipProcDoneYes);
+    d.AllReset(0, bReSamplingScan | bReSamplingParameterSet | bMultiScanProcDoneYes);
     const ScopedValue counted(d.m_bKor_Front, front);
     d.IncrementPageCounters();
     WriteDriverLog("ReSamplingEnd End");

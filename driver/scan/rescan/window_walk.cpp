@@ -24,7 +24,7 @@ void PrepareMultiScan(Driver& d) {
 
 void ResetMultiScanWindow(Driver& d) {
     d.Window = d.m_MultiScanState.lDuplex && d.m_MultiScanState.lFront ? -1 : 1;
-    d.AllReset(0, AllScannerFlags); // first: it takes the windows' records with it
+    d.AllReset(0, AllScannerFlags);
     PrepareMultiScan(d);
 }
 

@@ -2,7 +2,6 @@
 #include "driver/scan/measure_sheet.h"
 #include "tests/driver/rescan/marked_sheets.h"
 #include "tests/thrown_code.h"
-#include <span>
 
 namespace {
 // The host acts before each question for paper, behind it, before the next ... "1f 2b": the pages that it gets
@@ -37,17 +36,17 @@ struct Form {
 };
 constexpr Form Forms[] = {{"TagBlankSkip=1", "1f 2b 3b 4f 5f 6b"},
                           {"TagBlankSkip=1, BitsPerSample=8", "1f 2b 3b 4f 5f 6b"},
-                          {"ScanType=4, BitsPerSample=8, FilterEnhancedColor=1", "1f 2b 0f 3b 4f 0b 5f 6b"}};
-constexpr std::span Kept = std::span(Forms).subspan(1);
+                          {"ScanType=4, BitsPerSample=8, FilterEnhancedColor=1", "1f 2b 0f 3b 4f 0b 5f 6b"},
+                          {"ScanType=4", "1f 2b 0f 3b 4f 0b 5f 6b"}};
 
-TEST(BusyHost, GetsEachSideOfAKeptSheetWhateverItChanges) {
+TEST(BusyHost, GetsEachSideWhateverItChanges) {
     constexpr std::pair<const char*, const char*> changes[] = {{"XResolution=150", "XResolution=100"},
                                                                {"SamplesPerPixel=3", "SamplesPerPixel=1"},
                                                                {"ImageWidth=320", "ImageWidth=413"},
                                                                {"BarcodeEnable=1", "BarcodeEnable=0"},
                                                                {"RecognizeDirection=1", "RecognizeDirection=0"},
                                                                {"TagAutoSize=1", "TagAutoSize=0"}};
-    for (const auto& [settings, pages] : Kept) {
+    for (const auto& [settings, pages] : Forms) {
         for (const auto& [on, off] : changes) {
             SCOPED_TRACE(std::string(settings) + "; " + on);
             const Act change = [&](MarkedScans& host, int moment) { host.SetNumbers(moment % 2 ? on : off); };
@@ -91,7 +90,8 @@ TEST(BusyHost, MayLeaveAnotherWindowSelected) {
 
 // The sheet in work keeps its order.
 TEST(BusyHost, MayTurnTheOrderOfTheSides) {
-    constexpr const char* pages[] = {"1f 2b 3b 4f 6b 5f", "1f 2b 3b 4f 6b 5f", "1f 2b 3b 0f 0b 4f 6b 5f"};
+    constexpr const char* pages[] = {"1f 2b 3b 4f 6b 5f", "1f 2b 3b 4f 6b 5f", "1f 2b 3b 0f 0b 4f 6b 5f",
+                                     "1f 2b 3b 0f 0b 4f 6b 5f"};
     for (const Form& form : Forms) {
         const auto turn = [](MarkedScans& host) { host.Set("ReverseScanType", 1); };
         EXPECT_EQ(ScanWith(form.settings, Once(2, turn)), pages[&form - Forms]);
