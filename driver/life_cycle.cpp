@@ -148,7 +148,6 @@ static void ResetScanState(Driver& d) {
     static_cast<PageState&>(d) = PageState();
     static_cast<PageSides&>(d) = PageSides();
     SheetIsGone(d);
-    d.m_lSavedDocumentPlace = d.DocumentPlace;
 }
 
 void SDK_DRIVERC::StartDriver() {

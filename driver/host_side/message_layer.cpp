@@ -1,5 +1,6 @@
 // What the driver adds to single messages of the host, before and after the framework serves them
 #include "driver/log/driver_log.h"
+#include "driver/scan/batch_separation.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
@@ -395,7 +396,7 @@ void EjectSheetsAhead(HostCall& call, int) { // no thread of the scan is left th
     Driver& driver = call.driver;
     driver.m_bScanStopRequest = false; // it was for the pages that are gone
     // A separator has set the mode for its own sheet, whose scan would have put the host's back.
-    if (driver.m_bReSamplingNotErase) driver.DetectJobSep = driver.m_lSavedDetectJobSep;
+    if (TellsOfSeparator(driver)) driver.DetectJobSep = driver.m_lSavedDetectJobSep;
     SheetIsGone(driver);
     if (driver.m_bDriverStarted) IgnoringErrors([&] { driver.InitializeScanner(); });
 }

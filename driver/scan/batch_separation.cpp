@@ -80,6 +80,8 @@ void CScannerSeparation::SetThisPage() {
 }
 
 // A TWAIN host that has asked for one page cannot be given the page of a separator as well.
+bool TellsOfSeparator(Driver& d) { return d.m_bReSamplingNotErase && d.DetectJobSep == JobSep::NoStopEject; }
+
 bool MayBeginJob(Driver& d) {
     return d.DetectJobSep != JobSep::Off && !(d.IsTwainHost() && d.m_lScanAheadPagesLeft == 1);
 }

@@ -8,4 +8,7 @@ class SDK_DRIVERC;
 // assumeUpright: the page's image lies as the sheet was fed.
 bool DetectPatchCodeSeparator(SDK_DRIVERC& driver, CPageImageBuffer& page, bool assumeUpright);
 
+// DetectJobSep, for the sheet that waits behind its separator. The host may change it, then it is the host's own again.
+bool TellsOfSeparator(SDK_DRIVERC& driver);
+
 bool MayBeginJob(SDK_DRIVERC& driver); // at the wish of the operator

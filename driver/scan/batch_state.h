@@ -14,7 +14,6 @@ struct BatchState {
     int m_lLastScanError = 0;
     int m_lStepArgument = 0;
     int m_lDetectJobSepMode = 0, m_lSavedDetectJobSep = 0;
-    int m_lSavedDocumentPlace = 0;
     int m_lScanAheadPagesLeft = 0;
     unsigned short m_wMaxDocuments = 0;
     std::atomic<bool> m_bBatchMode = false;

@@ -1,6 +1,7 @@
 // The steps that the page loop calls for each page, and the host's question for paper
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
+#include "driver/scan/batch_separation.h"
 #include "driver/scan/blank_skip.h"
 #include "driver/scan/queue_traffic.h"
 #include "driver/scan/rescan/re_sampling.h"
@@ -38,17 +39,15 @@ void SDK_DRIVERC::ScanPages(int pages, int flags) {
     LoadEndorserCounters();
     const ScopedValue running(m_bInScanPages, true);
     m_bSidesShareSettings = IsFrontBackSameSetting();
-    if (!m_bReSamplingNotErase) {
-        m_lSavedDetectJobSep = DetectJobSep;
-        m_lSavedDocumentPlace = DocumentPlace;
-    }
+    const int place = DocumentPlace;
+    if (!TellsOfSeparator(*this)) m_lSavedDetectJobSep = DetectJobSep;
     std::exception_ptr error;
     try {
         SDKDriverBaseC::ScanPages(pages, flags);
     } catch (...) {
         error = std::current_exception();
     }
-    DocumentPlace = m_lSavedDocumentPlace;
+    DocumentPlace = place;
     SaveEndorserCounters();
     if (error) std::rethrow_exception(error);
     WriteDriverLog("ScanPages Finish");
@@ -253,16 +252,16 @@ void SDK_DRIVERC::ScanStop(int flags) {
 
 void SDK_DRIVERC::SetScanStop() {
     WriteDriverLog("Set SetScanStop Start");
-    if (m_bScanBatchFinish) return WriteDriverLog("Set SetScanStop is skipped because m_bScanBatchFinish");
-    const std::lock_guard lock(m_csScanStop);
+    const std::unique_lock lock(m_csScanStop, std::try_to_lock); // the end of a batch may wait for this thread's panel
+    if (!lock || m_bScanBatchFinish) return WriteDriverLog("Set SetScanStop is skipped because m_bScanBatchFinish");
     SDKDriverBaseC::SetScanStop();
     StopScanner();
     WriteDriverLog("Set SetScanStop End");
 }
 
 void SDK_DRIVERC::StopScanner() {
-    if (m_bScanBatchFinish) return;
-    const std::lock_guard lock(m_csScanStop);
+    const std::unique_lock lock(m_csScanStop, std::try_to_lock);
+    if (!lock || m_bScanBatchFinish) return;
     WriteDriverLogF("m_bScanning = %s", m_bScanning ? "true" : "false");
     if (!m_bScanning) return;
     m_bScanStopRequest = true;

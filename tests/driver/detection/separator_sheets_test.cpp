@@ -126,6 +126,19 @@ TEST(SeparatorSheet, FollowsItsSeparatorInSpiteOfTheStopKey) {
     EXPECT_EQ(Jobs(host), "f");
 }
 
+TEST(SeparatorSheet, MayWaitWhileItsHostChangesWhatBecomesOfTheNext) {
+    for (const auto& [before, now] : {std::pair(2, 1), {2, 0}, {1, 0}, {1, 1}}) {
+        SCOPED_TRACE(std::to_string(before) + " becomes " + std::to_string(now));
+        ReadingHost host("PatchcodeEnable=1");
+        host.Set("DetectJobSep", before);
+        host.scanner.AddSheets({Separator("WnnW"), Plain()});
+        ASSERT_EQ(host.ScanPage(), PixError::BatchSeparation);
+        if (now != before) host.Set("DetectJobSep", now);
+        EXPECT_EQ(Jobs(host), "Pf");
+        EXPECT_EQ(host.Get("DetectJobSep"), now);
+    }
+}
+
 TEST(SeparatorSheet, ThatJamsDoesNotHideTheNext) {
     ReadingHost host("ScanType=Feeder, TagBlankSkip=1, PatchcodeEnable=1, DetectJobSep=Scan");
     host.scanner.AddSheets({Separator("WnnW"), Separator("WnWn")});
