@@ -70,7 +70,8 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     LogWindowGeometry("ScanBatchFinish START");
     WriteDriverLogF("ScanBatchFinish Start Time = %d", int(GetTickCount()));
     EraseLostPages();
-    const bool hasFailed = m_bScanCancel || (m_lLastScanError != 0 && m_lLastScanError != PixError::NoPage);
+    const bool isFeederEmpty = m_lLastScanError == PixError::NoPage && !m_ScannerState.Is(bScan);
+    const bool hasFailed = m_bScanCancel || (m_lLastScanError != 0 && !isFeederEmpty);
 
     if (m_bScanAheadActive) m_bScanStopRequest = m_bStopKeyPending = false;
     // A cancel ends a run of blank sheets as a stop, but not the next scan.

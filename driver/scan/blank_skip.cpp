@@ -139,5 +139,5 @@ void PrepareBlankSkip(Driver& d, int procCode) {
 
 bool IsSideWaiting(Driver& d) {
     if (!d.m_ScannerState.Is(bScan) || d.m_bBatchMode) return false;
-    return d.m_bReSamplingNotErase || (SkipsBlankPages(d) && d.m_PageProcessingSides.IsAny());
+    return d.m_bReSamplingNotErase || d.m_PageProcessingSides.IsAny();
 }

@@ -21,7 +21,8 @@ static ImageParameterRecord GetImageParameters(Driver& d) {
             .lDirection = d.RecognizeDirection,
             .lBarcode = ReadsBarcodes(d),
             .lPatchCode = d.PatchcodeEnable,
-            .lCompression = d.Compression};
+            .lCompression = d.Compression,
+            .lReversed = d.ReverseScanType};
 }
 
 void SDK_DRIVERC::TakeSettings() {

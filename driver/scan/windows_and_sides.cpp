@@ -47,13 +47,14 @@ void SDK_DRIVERC::LogWindowGeometry(const char* title) {
 // ---- Sides ----
 
 ChosenSide ChooseSide(Driver& d) {
+    const bool isFrontFirst = d.ReverseScanType == 0;
+    const FrontBackFlags& toCome = d.m_PageProcessingSides;
+    // What was scanned for both sides gives both, whatever the settings say by now.
+    if (d.OwnsScan() && d.m_bBothSides && toCome.IsAny()) return {toCome.IsBoth() ? isFrontFirst : toCome.front, true};
     const int code = d.TagReadPage;
     if (code & (SidesCode::Flatbed | SidesCode::AutomaticPlace)) return {true, false};
     if (!(code & SidesCode::BothSides)) return {!(code & SidesCode::BackFirst), d.TagSpreadSize != 0};
-    const bool isFrontFirst = d.ReverseScanType == 0;
-    if (!d.OwnsScan() || !d.m_ScannerState.Is(bScan)) return {isFrontFirst, true};
-    const FrontBackFlags& toCome = d.m_PageProcessingSides;
-    return {toCome.front == toCome.back ? isFrontFirst : toCome.front, true};
+    return {isFrontFirst, true};
 }
 
 void SDK_DRIVERC::RefreshSide() {

@@ -2,6 +2,7 @@
 #include "driver/scan/measure_sheet.h"
 #include "tests/driver/rescan/marked_sheets.h"
 #include "tests/thrown_code.h"
+#include <span>
 
 namespace {
 // The host acts before each question for paper, behind it, before the next ... "1f 2b": the pages that it gets
@@ -57,6 +58,16 @@ TEST(BusyHost, GetsEachSideWhateverItChanges) {
             EXPECT_EQ(ScanWith(settings, Once(start, [](MarkedScans& host) { host.Set("ScanAhead", 1); })), pages);
         }
     }
+}
+
+// Without blank skip, a scan takes the fronts only.
+TEST(BusyHost, GetsBothSidesOfASheetThatWasScannedForThem) {
+    for (const auto& [settings, pages] : std::span(Forms).first(2))
+        for (const int start : {1, 2, 3, 5}) {
+            SCOPED_TRACE(settings + std::string(" at ") + std::to_string(start));
+            const Act change = [&](MarkedScans& host, int moment) { host.Set("TagBlankSkip", moment != start); };
+            EXPECT_EQ(ScanWith(settings, change), pages);
+        }
 }
 
 TEST(BusyHost, ChangesNothingByWhatIsSoAlready) {
