@@ -319,8 +319,8 @@ TEST_F(Images, PagesOfOtherSizesDoNotClogTheSpareMemory) {
     constexpr size_t Megabyte = 0x100000;
     FreeSpareBlocks();
     const size_t before = platform::ReservedBytes();
-    for (const size_t size : {31, 33, 1, 20}) AllocateBlock(size * Megabyte);
-    EXPECT_EQ(platform::ReservedBytes() - before, (33 + 1 + 20) * Megabyte) << "the oldest gave way";
+    for (const size_t size : {47, 49, 1, 20}) AllocateBlock(size * Megabyte);
+    EXPECT_EQ(platform::ReservedBytes() - before, (49 + 1 + 20) * Megabyte) << "the oldest gave way";
     FreeSpareBlocks();
 }
 
