@@ -8,7 +8,7 @@
 namespace {
 constexpr size_t SmallestKept = 0x10000;
 constexpr size_t WholePage = 0x200000; // blocks of lines are smaller
-constexpr size_t MostKept = 0x4000000; // a colour A4 page of 300 dpi, once in blocks of lines and once joined
+constexpr size_t MostKept = 0x6000000; // a colour A4 page of 300 dpi: in blocks of lines, joined, and set straight
 
 class FreeBlocks {
 public:

@@ -59,17 +59,18 @@ bool CImageInfoList::IsSame(int (CImageInfo::*value)() const) const {
                        [&](const ImagePtr& piece) { return (*piece.*value)() == (**begin().*value)(); });
 }
 
-ImagePtr CImageInfoList::Join() {
+ImagePtr CImageInfoList::Join(int spareColumns) {
     if (IsEmpty()) return nullptr;
     if (!IsSameWidth() || !IsSameSync() || !IsSameBps() || !IsSameSpp() || !IsSameRGBOrder())
         ThrowError(PixError::Software);
 
-    const CImageInfo& first = *GetAt(0);
-    auto joined = std::make_unique<CImageInfo>(first.GetWidth(), first.Sync(), GetTotalLines(), first.GetBps(),
-                                               first.GetSpp(), first.GetRGBOrder(), CImageInfo::ToFill);
-    if (joined->GetSize() != GetTotalSize()) ThrowError(PixError::Software);
-    joined->SetResolution(first.GetXResolution(), first.GetYResolution());
-    joined->SetPolarity(first.IsWhiteZero());
-    TakeFront(joined->GetBuffer(), joined->GetSize());
+    CImageInfo form = CImageInfo::View(**begin());
+    form.SetHeight(GetTotalLines());
+    if (spareColumns > 0) form.SetSync(WholeBytes(8LL * form.Sync() + spareColumns * form.GetBitsPerPixel(), 4));
+    ImagePtr joined = form.CloneFormat();
+    for (int line = 0; !IsEmpty(); RemoveNode(begin())) {
+        joined->Paste(**begin(), 0, line);
+        line += (**begin()).GetHeight();
+    }
     return joined;
 }

@@ -20,7 +20,9 @@ public:
     bool IsSameSpp() const { return IsSame(&CImageInfo::GetSpp); }
     bool IsSameRGBOrder() const { return IsSame(&CImageInfo::GetRGBOrder); }
 
-    ImagePtr Join(); // uses the pieces up; null without pieces, PixError::Software when they do not fit together
+    // Uses the pieces up; null without pieces, PixError::Software when they do not fit together. The lines get room for
+    // so many more columns.
+    ImagePtr Join(int spareColumns = 0);
 
 private:
     bool IsSame(int (CImageInfo::*value)() const) const;

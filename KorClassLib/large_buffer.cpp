@@ -6,7 +6,7 @@
 
 namespace {
 constexpr unsigned largestWrite = 8 << 20;
-constexpr unsigned commitStep = 1 << 20; // a page arrives line by line: not a system call for each
+constexpr unsigned commitStep = 2 << 20; // the system is fastest with whole steps of this size
 constexpr unsigned long long largestSize = 0xFFFFFFFF;
 } // namespace
 
@@ -119,7 +119,7 @@ void CLargeBuffer::CommitMemory(unsigned size) {
         m_bReserved = true;
     }
     if (size <= m_dwCommitted) return;
-    const unsigned end = size + std::min(commitStep, m_dwBlockSize - size);
+    const unsigned end = size + std::min(-size % commitStep, m_dwBlockSize - size);
     if (!VirtualAlloc(m_lpPointer + m_dwCommitted, end - m_dwCommitted, MEM_COMMIT, PAGE_READWRITE))
         ThrowError(PixError::NoMemory);
     m_dwCommitted = end;

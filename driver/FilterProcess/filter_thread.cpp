@@ -4,6 +4,7 @@
 #include "driver/FilterProcess/perf_stopwatch.h"
 #include "driver/FilterProcess/pipeline.h"
 #include "driver/FilterProcess/steps/jpeg_page.h"
+#include "driver/FilterProcess/steps/page_size.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "KorClassLib/image_info_list.h"
@@ -184,7 +185,8 @@ ImagePtr PageFilter::FilterWholePage() {
     const bool isCutLater = m_Parameter.Is(FilterState::Deskew) || m_Parameter.Is(FilterState::AutoSize);
     if (missing > 0 && !isCutLater) m_Blocks.AddTail(PreFilter(CreateWhiteLines(missing, m_Parameter)));
     WriteDriverLogF("CustomFilterPages Image Data (1Page) Send %d %d", m_bMarked, m_bWindowStarted);
-    ImagePtr page = PageFilterProcess(m_Blocks.Join(), m_Parameter, Context());
+    ImagePtr joined = m_Blocks.Join(m_Parameter.Is(FilterState::Deskew) ? GroundColumns : 0);
+    ImagePtr page = PageFilterProcess(std::move(joined), m_Parameter, Context());
     if (!page) return nullptr;
     m_Driver.SendImageParameter(m_Parameter);
     m_Parameter.m_lDeliveredLines += page->GetHeight();

@@ -43,7 +43,7 @@ Reservations& AllReservations() {
 // A large block begins where a page of 2 MB can: the system hands those out several times faster.
 void* Map(std::size_t length, bool accessible) {
     constexpr std::size_t kLargePage = 2 << 20;
-    const bool isLarge = accessible && length >= kLargePage && length <= SIZE_MAX - kLargePage;
+    const bool isLarge = length >= kLargePage && length <= SIZE_MAX - kLargePage;
     void* const block =
         mmap(nullptr, length + (isLarge ? kLargePage : 0), accessible ? PROT_READ | PROT_WRITE : PROT_NONE,
              MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);

@@ -319,8 +319,8 @@ TEST_F(Images, PagesOfOtherSizesDoNotClogTheSpareMemory) {
     constexpr size_t Megabyte = 0x100000;
     FreeSpareBlocks();
     const size_t before = platform::ReservedBytes();
-    for (const size_t size : {31, 33, 1, 20}) AllocateBlock(size * Megabyte);
-    EXPECT_EQ(platform::ReservedBytes() - before, (33 + 1 + 20) * Megabyte) << "the oldest gave way";
+    for (const size_t size : {47, 49, 1, 20}) AllocateBlock(size * Megabyte);
+    EXPECT_EQ(platform::ReservedBytes() - before, (49 + 1 + 20) * Megabyte) << "the oldest gave way";
     FreeSpareBlocks();
 }
 
@@ -360,6 +360,9 @@ TEST_F(Images, PiecesReadAsOneImage) {
     EXPECT_TRUE(CImageInfo::IsSameImage(*rest, page));
     EXPECT_EQ(rest->GetYResolution(), 200);
     EXPECT_EQ(list.Join(), nullptr);
+    const ImagePtr withRoom = (list = Pieces(page, {2, 3})).Join(3);
+    EXPECT_TRUE(CImageInfo::IsSameImage(*withRoom, page));
+    EXPECT_GE(withRoom->Sync(), page.GetWidth() + 3);
     list = Pieces(page, {2, 3});
     list.AddTail(Noise(kGrey, 11, 2, 0).Clone());
     EXPECT_THROW(list.Join(), int);

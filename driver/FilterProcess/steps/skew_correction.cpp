@@ -32,22 +32,16 @@ bool IsPaper(const CImageInfo& image, int x, int y) {
 }
 
 // The library must find ground to the right of any paper. The page itself loses nothing to it.
-ImagePtr WithGroundAtTheRight(ImagePtr image, int pageEnd) {
-    constexpr int Columns = 3;
+void PutGroundAtTheRight(CImageInfo& image, int pageEnd) {
     bool losesPaper = false;
-    for (int x = std::max(image->GetWidth() - Columns, 0); x < std::min(pageEnd, image->GetWidth()); ++x)
-        for (int y = 0; y < image->GetHeight() && !losesPaper; ++y) losesPaper = IsPaper(*image, x, y);
+    for (int x = std::max(image.GetWidth() - GroundColumns, 0); x < std::min(pageEnd, image.GetWidth()); ++x)
+        for (int y = 0; y < image.GetHeight() && !losesPaper; ++y) losesPaper = IsPaper(image, x, y);
     if (losesPaper) {
-        CImageInfo form = CImageInfo::View(*image);
-        form.SetWidth(image->GetWidth() + Columns);
-        form.SetSync(WholeBytes(8LL * image->Sync() + Columns * image->GetBitsPerPixel(), 4));
-        ImagePtr wider = form.CloneFormat();
-        wider->Paste(*image, 0, 0);
-        image = std::move(wider);
+        image.SetWidth(image.GetWidth() + GroundColumns);
+        image.AlignLines(4);
     }
-    for (int x = image->GetWidth() - Columns; x < image->GetWidth(); ++x)
-        image->FillColumn(x, 0, image->GetHeight(), 0);
-    return image;
+    for (int x = image.GetWidth() - GroundColumns; x < image.GetWidth(); ++x)
+        image.FillColumn(x, 0, image.GetHeight(), 0);
 }
 
 // Where the page lies on the straight paper. It goes by its middle, but not beyond an edge of paper that is larger;
@@ -67,8 +61,7 @@ ImagePtr CorrectSkew(ImagePtr image, FilterParameter& parameter, FilterContext& 
     const bool isMirrored = parameter.IsFrontSide() && parameter.Is(FilterState::Spread);
     const bool whiteIsZero = image->IsWhiteZero();
     const int scannedWidth = image->GetWidth();
-    image =
-        WithGroundAtTheRight(std::move(image), isAutoSize ? scannedWidth : parameter.XPosition + parameter.TrueWidth);
+    PutGroundAtTheRight(*image, isAutoSize ? scannedWidth : parameter.XPosition + parameter.TrueWidth);
     if (isMirrored) image->Mirror();
     if (image->GetBitsPerPixel() == 1) image->SetBlackIsZero(true);
     // Not before black is 0: white lines would pass for paper.

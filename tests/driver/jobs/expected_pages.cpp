@@ -72,6 +72,19 @@ bool FillsItsPage(const Job& job, const JobSheet& sheet) {
 
 // ---- Which pages come ----
 
+// The driver leaves out a tenth of the page at each edge when it looks for print.
+bool LooksBlank(const Job& job, const JobSheet& sheet, bool isBack) {
+    constexpr double Step = 2;
+    const Layout layout = LayoutOf(job, sheet, isBack);
+    const auto [width, length] = layout.page;
+    for (double y = length / 10; y < length * 9 / 10; y += Step)
+        for (double x = width / 10; x < width * 9 / 10; x += Step) {
+            const Shade shade = sheet.ShadeAt(isBack, layout.OnPaper({x, y}));
+            if (shade != Shade::White && shade != Shade::Ground) return false;
+        }
+    return true;
+}
+
 void ExpectSheet(const Job& job, const JobSheet& sheet, int count, std::vector<Expected>& pages) {
     const bool hasOneForm = job.second == SecondForm::None; // else the driver neither skips nor separates
     const bool skips = job.sides == JobSides::Printed && hasOneForm;
@@ -87,7 +100,7 @@ void ExpectSheet(const Job& job, const JobSheet& sheet, int count, std::vector<E
     for (const bool isFirst : {true, false}) {
         if (!isFirst && !hasBothSides) break;
         const bool isBack = isFirst == job.backFirst, separates = endsJob && isFirst != hasBothSides;
-        const bool isBlank = skips && !separates && sheet.SideOf(isBack).print == JobSide::Blank;
+        const bool isBlank = skips && !separates && LooksBlank(job, sheet, isBack);
         if (isBlank && FillsItsPage(job, sheet)) continue;
         pages.push_back({&sheet, isBack, isBack && job.second == SecondForm::Back, separates, isBlank, count});
         if (job.HasSecondWindow(isBack)) pages.push_back({&sheet, isBack, true, false, false, count});
@@ -210,9 +223,20 @@ private:
         const int column = std::clamp(int(onPage.x * m_Scale), 0, m_Page.width - 1);
         const int line = std::clamp(int(onPage.y * m_Scale), 0, m_Page.length - 1);
         const bool isReversed = m_Job.reversed && m_Form.kind == Kind::Plain;
-        if (IsDark(m_Picture, column, line) == isReversed) return Shade::White;
+        if (LooksDark(column, line) == isReversed) return Shade::White;
         const size_t last = (size_t(line) * m_Picture.width + column + 1) * m_Picture.samples - 1;
         return IsColour(m_Form.kind) && m_Picture.pixels[last] >= 128 ? Shade::Blue : Shade::Black;
+    }
+
+    // Dither has single white dots in a dark shade: as for the eye, its neighbours count with each.
+    bool LooksDark(int column, int line) const {
+        const bool isDithered = m_Form.kind == Kind::Plain && m_Job.cleaning.find("Dither") != std::string::npos;
+        if (!isDithered) return IsDark(m_Picture, column, line);
+        int dark = 0, all = 0;
+        for (int y = std::max(line - 1, 0); y <= std::min(line + 1, m_Page.length - 1); ++y)
+            for (int x = std::max(column - 1, 0); x <= std::min(column + 1, m_Page.width - 1); ++x, ++all)
+                dark += IsDark(m_Picture, x, y);
+        return 2 * dark > all;
     }
 
     const Job& m_Job;
