@@ -11,6 +11,7 @@ struct Barcode {
     int x = 0, y = 0, width = 0, length = 0; // pixels of the page
 
     std::string Describe() const; // Code 39 "AB-12" at 236, 531, size 270 x 118
+    bool operator==(const Barcode&) const = default;
 };
 
 struct Page {
@@ -30,6 +31,7 @@ struct Page {
     bool IsJpeg() const { return data.size() > 2 && data[0] == 0xFF && data[1] == 0xD8; }
     size_t LineBytes() const { return (size_t(width) * samples * bits + 7) / 8; }
     std::string Describe() const; // "1653 x 2338, grey 8 bit, 200 dpi", then its turn and its printed text
+    bool operator==(const Page&) const = default;
 };
 
 class PageReader {

@@ -30,7 +30,7 @@ platform::Scanner& InstallScanner(const std::string& model, bool usb) {
                : platform::AddScanner({}, model);
 }
 
-LinkedDriver::LinkedDriver() : Driver(PixMain) {}
+LinkedDriver::LinkedDriver(host::ModuleEntry entry) : Driver(entry ? entry : PixMain) {}
 
 SDKDriverBaseC& LinkedDriver::Inside() { return *Record()->driver; }
 

@@ -23,7 +23,7 @@ platform::Scanner& InstallScanner(const std::string& model, bool usb = false); /
 
 class LinkedDriver : public host::Driver {
 public:
-    LinkedDriver(); // made, not started
+    explicit LinkedDriver(host::ModuleEntry entry = nullptr); // made, not started; none: PixMain itself
     SDKDriverBaseC& Inside();
     void BecomeTwainHost();
 

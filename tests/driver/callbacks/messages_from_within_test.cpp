@@ -6,6 +6,7 @@
 #include "platform/scanner_testing.h"
 #include "platform/testing.h"
 #include "sdklib/driver_base.h"
+#include "tests/environment.h"
 #include "tests/hostile_host.h"
 #include "tests/linked_driver.h"
 #include "tests/watchdog.h"
@@ -181,11 +182,6 @@ Case Draw(std::mt19937& random) {
         if (message >= 0x346 && message <= 0x347) c.messages.back().parameter1 = 0;
     }
     return c;
-}
-
-int NumberFromEnvironment(const char* name, int otherwise) {
-    const char* const text = std::getenv(name);
-    return text ? std::atoi(text) : otherwise;
 }
 } // namespace
 

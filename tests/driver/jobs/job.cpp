@@ -73,11 +73,6 @@ Stack StackOf(const std::string& names) {
     return stack;
 }
 
-int NumberFromEnvironment(const char* name, int otherwise) {
-    const char* const text = std::getenv(name);
-    return text ? std::stoi(text) : otherwise;
-}
-
 InstalledScanner::InstalledScanner(const Workplace& place) : scanner(InstallScanner(place.model, place.usb)) {
     const auto write = [](bool isOn, const char* key, const char* value) {
         if (isOn) WritePrivateProfileStringA("TQ7730X", key, value, "setscan.ini");
@@ -89,7 +84,7 @@ InstalledScanner::InstalledScanner(const Workplace& place) : scanner(InstallScan
 
 constexpr intptr_t AllSettings = 0;
 
-JobHost::JobHost(const Job& job) : InstalledScanner(job.place) {
+JobHost::JobHost(const Job& job, host::ModuleEntry entry) : InstalledScanner(job.place), LinkedDriver(entry) {
     Start();
     if (job.place.twain) BecomeTwainHost();
     m_Reader.emplace(*this);
@@ -139,8 +134,7 @@ void JobHost::GiveUp(const Stack& stack, int pagesRead) {
     scanner.EmptyFeeder();
 }
 
-std::string JobHost::FaultOfScan(const Stack& stack) {
-    const size_t before = scanner.Ejected().size();
+std::vector<host::Page> JobHost::Scan(const Stack& stack) {
     Feed(stack);
     std::vector<host::Page> pages = ReadAll();
     // Blank sheets may use up a limited batch, which then ends like an empty feeder.
@@ -148,6 +142,12 @@ std::string JobHost::FaultOfScan(const Stack& stack) {
         Feed({});
         std::ranges::move(ReadAll(), std::back_inserter(pages));
     }
+    return pages;
+}
+
+std::string JobHost::FaultOfScan(const Stack& stack) {
+    const size_t before = scanner.Ejected().size();
+    const std::vector<host::Page> pages = Scan(stack);
     if (Inside().m_bScanning) return "the feeder is empty, but the scan goes on"; // it would refuse some settings
     const std::string fault = FaultOfPages(m_Job, stack, pages, m_SheetsOfJob);
     m_SheetsOfJob += int(stack.size());

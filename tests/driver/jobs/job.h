@@ -62,8 +62,6 @@ struct Job {
 using Stack = std::vector<const JobSheet*>;
 Stack StackOf(const std::string& names); // "letter white"
 
-int NumberFromEnvironment(const char* name, int otherwise); // long runs are asked for there
-
 struct InstalledScanner {
     explicit InstalledScanner(const Workplace& place);
     platform::Scanner& scanner;
@@ -71,14 +69,15 @@ struct InstalledScanner {
 
 class JobHost : public InstalledScanner, public LinkedDriver {
 public:
-    explicit JobHost(const Job& job);
+    explicit JobHost(const Job& job, host::ModuleEntry entry = nullptr);
     void ChangeTo(const Job& job); // at the same workplace
 
     void Feed(const Stack& stack);
     bool Read(host::Page& page) { return m_Reader->Read(page); }
     std::vector<host::Page> ReadAll();
     void GiveUp(const Stack& stack, int pagesRead); // asks for the next, drops it, and takes the paper away
-    std::string FaultOfScan(const Stack& stack);    // the first that is found; empty: each page is as it should be
+    std::vector<host::Page> Scan(const Stack& stack);
+    std::string FaultOfScan(const Stack& stack); // the first that is found; empty: each page is as it should be
 
 private:
     void Begin(const Job& job);

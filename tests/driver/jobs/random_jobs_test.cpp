@@ -1,8 +1,12 @@
 // Faults lie where features meet: jobs with any mix of them, each page compared with its sheet.
 // For a long run: JOBS_SEED=1000 JOBS_COUNT=500 driver_jobs_tests --gtest_filter='RandomJobs.*'
+#include "platform/scanner_testing.h"
 #include "tests/driver/jobs/expected_pages.h"
+#include "tests/driver/jobs/restless_host.h"
+#include "tests/environment.h"
 #include "tests/watchdog.h"
 #include <gtest/gtest.h>
+#include <queue>
 #include <random>
 
 namespace {
@@ -104,18 +108,20 @@ struct Work {
     }
 };
 
-// One job after the other, with the same driver
-void ExpectRightPages(const std::vector<Work>& works, const std::string& name = "") {
+// One job after the other, with the same driver. `scan` answers what is wrong with a stack.
+using Scan = std::function<std::string(JobHost& host, const Stack& stack)>;
+void RunJobs(const std::vector<Work>& works, const std::string& name, const Scan& scan,
+             host::ModuleEntry entry = nullptr) {
     std::string what = name + works[0].job.place.Describe(), fault;
     try {
         std::optional<JobHost> host;
         for (const Work& work : works) {
             what += (host ? "; then " : ": ") + work.Describe();
             const Watchdog watchdog(what);
-            host ? host->ChangeTo(work.job) : void(host.emplace(work.job));
+            host ? host->ChangeTo(work.job) : void(host.emplace(work.job, entry));
             if (!work.givenUp.empty()) host->GiveUp(StackOf(work.givenUp), work.pagesRead);
             for (const std::string& stack : work.stacks)
-                if (fault.empty()) fault = host->FaultOfScan(StackOf(stack));
+                if (fault.empty()) fault = scan(*host, StackOf(stack));
             if (!fault.empty()) break;
         }
     } catch (const std::exception& error) {
@@ -124,21 +130,71 @@ void ExpectRightPages(const std::vector<Work>& works, const std::string& name = 
     EXPECT_TRUE(fault.empty()) << fault << " | " << what;
 }
 
-TEST(RandomJobs, GiveThePagesOfTheirSheets) {
-    const int first = NumberFromEnvironment("JOBS_SEED", 1), count = NumberFromEnvironment("JOBS_COUNT", 20);
-    for (int seed = first; seed < first + count; ++seed) {
-        Dice dice(seed);
-        const Workplace place = RandomWorkplace(dice);
-        std::vector<Work> works = {{RandomJob(dice, place), {RandomStack(dice)}}};
-        if (dice.OneIn(4)) works[0].stacks.push_back(RandomStack(dice));
-        if (dice.OneIn(4)) works.push_back({RandomJob(dice, place), {RandomStack(dice)}});
-        if (place.twain && works.size() > 1) works[1].job.addon = false; // it could not set the counter any more
-        if (!works[0].job.addon && dice.OneIn(4)) { // its counter would depend on how far the scanner was ahead
-            works[0].givenUp = RandomStack(dice);
-            works[0].pagesRead = dice.Below(3);
-        }
-        ExpectRightPages(works, "job " + std::to_string(seed) + ", ");
+void ExpectRightPages(const std::vector<Work>& works, const std::string& name = "") {
+    RunJobs(works, name, &JobHost::FaultOfScan);
+}
+
+std::vector<Work> RandomWorks(int seed) {
+    Dice dice(seed);
+    const Workplace place = RandomWorkplace(dice);
+    std::vector<Work> works = {{RandomJob(dice, place), {RandomStack(dice)}}};
+    if (dice.OneIn(4)) works[0].stacks.push_back(RandomStack(dice));
+    if (dice.OneIn(4)) works.push_back({RandomJob(dice, place), {RandomStack(dice)}});
+    if (place.twain && works.size() > 1) works[1].job.addon = false; // it could not set the counter any more
+    if (!works[0].job.addon && dice.OneIn(4)) { // its counter would depend on how far the scanner was ahead
+        works[0].givenUp = RandomStack(dice);
+        works[0].pagesRead = dice.Below(3);
     }
+    return works;
+}
+
+template <class Run> void ForEachSeed(int usualCount, Run run) {
+    const int first = NumberFromEnvironment("JOBS_SEED", 1), count = NumberFromEnvironment("JOBS_COUNT", usualCount);
+    for (int seed = first; seed < first + count; ++seed) run(seed, "job " + std::to_string(seed) + ", ");
+}
+
+TEST(RandomJobs, GiveThePagesOfTheirSheets) {
+    ForEachSeed(20, [](int seed, const std::string& name) { ExpectRightPages(RandomWorks(seed), name); });
+}
+
+struct Scanned {
+    std::vector<host::Page> pages;
+    size_t sheetsOut = 0;
+
+    std::string DifferenceTo(const Scanned& other) const {
+        if (sheetsOut != other.sheetsOut) return std::to_string(other.sheetsOut) + " sheets out";
+        const auto [own, others] = std::ranges::mismatch(pages, other.pages);
+        const auto describe = [](auto page, const auto& all) {
+            return page == all.end() ? "no page" : page->Describe();
+        };
+        if (own == pages.end() && others == other.pages.end()) return "";
+        return "page " + std::to_string(own - pages.begin() + 1) + ": " + describe(others, other.pages) +
+               " instead of " + describe(own, pages);
+    }
+};
+
+TEST(RandomJobs, GiveTheSamePagesToARestlessHost) {
+    ForEachSeed(5, [](int seed, const std::string& name) {
+        std::queue<Scanned> calm;
+        const auto scan = [](JobHost& host, const Stack& stack) {
+            const size_t before = host.scanner.Ejected().size();
+            std::vector<host::Page> pages = host.Scan(stack);
+            return Scanned{std::move(pages), host.scanner.Ejected().size() - before};
+        };
+        std::vector<Work> works = RandomWorks(seed);
+        for (Work& work : works) work.job.area.reset(); // each set of a resolution begins with the whole page
+        RunJobs(works, name, [&](JobHost& host, const Stack& stack) {
+            calm.push(scan(host, stack));
+            return "";
+        });
+        restless::Begin(seed);
+        const auto compare = [&](JobHost& host, const Stack& stack) {
+            const std::string difference = calm.front().DifferenceTo(scan(host, stack));
+            calm.pop();
+            return difference;
+        };
+        RunJobs(works, name, compare, restless::Entry);
+    });
 }
 
 TEST(SidewaysBacks, AreTurnedAlikeWhicheverThreadScansThem) {

@@ -11,6 +11,7 @@
 #include "sdklib/driver_base.h"
 #include "tests/drawn_sheets.h"
 #include "tests/driver/jobs/expected_pages.h"
+#include "tests/environment.h"
 #include "tests/watchdog.h"
 #include <bit>
 #include <climits>
