@@ -7,7 +7,8 @@
 // there is no paper.
 bool BeginsNextImage(const WindowFormat& image, int code, ConstBytes transfer) {
     constexpr unsigned char Start[] = {JpegCode::Mark, JpegCode::SOI};
-    return code == PixError::NoPage || (image.isJpeg && std::ranges::equal(transfer.first(sizeof Start), Start));
+    const ConstBytes start = transfer.first(std::min(transfer.size(), sizeof Start));
+    return code == PixError::NoPage || (image.isJpeg && std::ranges::equal(start, Start));
 }
 
 bool HoldsNextImage(int lines, int wanted, int resolution) {
