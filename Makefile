@@ -15,14 +15,14 @@ scan:
 	    --set TagAutoSize=1 --set TagAutoSizeMedthod=1 --set Deskew=1 --set BarcodeEnable=1
 
 test:
-	@$(NEED) googletest
+	@$(NEED) googletest locales
 	@$(CMAKE) -B build/sanitized -DSANITIZE=address,undefined >/dev/null
 	@cmake --build build/sanitized
 	@$(CTEST) build/sanitized
 
 # The checker's own memory counts against the limit of the test that is left out.
 race:
-	@$(NEED) googletest
+	@$(NEED) googletest locales
 	@$(CMAKE) -B build/threads -DSANITIZE=thread >/dev/null
 	@cmake --build build/threads
 	@tools/fixed_addresses.sh $(CTEST) build/threads -E HoldsAPageOfAnySizeWithinItsMemory

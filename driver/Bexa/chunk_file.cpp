@@ -14,6 +14,8 @@ bool CChunkFile::WriteHeader(DWORD value) {
     return Seek(0) == 0 && Write(&value, sizeof value) == sizeof value;
 }
 
+bool CChunkFile::StartAnew(DWORD header) { return Seek(0) == 0 && SetEndOfFile() && WriteHeader(header); }
+
 // ---- Reading ----
 
 bool CChunkFile::ReadRecordHeader(DWORD offset) {

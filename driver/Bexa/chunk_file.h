@@ -20,6 +20,7 @@ public:
 
     DWORD GetHeader() const { return m_dwHeader; } // 0 in a new file
     bool WriteHeader(DWORD value);
+    bool StartAnew(DWORD header); // without records
 
     // The walk. A record that does not end inside the file ends it, as the end of the file does.
     bool Rewind();

@@ -161,7 +161,10 @@ void BexaDriver::SetWindow(bool back, int samples, int bits, int xResolution, in
         SetFormatOfCaller(*this, window, samples, bits, biLevelMode);
 
     m_nWindowRotation = m_nSideRotation.of(!back) = rotation;
-    m_WindowFormat.of(!back) = {window.Get<"BitsPerPixel">(), window.Get<"CompressionType">() != 0};
+    const bool isSizeOpen = TagAutoSize != 0 && !found.bSizeNotice, isSideways = rotation % 180 == 90;
+    const int lines = isSizeOpen ? 0 : (isSideways ? area.Width * x : area.Length * y) / m_wBaseResolution;
+    m_WindowFormat.of(!back) = {window.Get<"BitsPerPixel">(), window.Get<"CompressionType">() != 0, lines,
+                                isSideways ? x : y};
     ExecuteWriteData(Command<SetWindowCDB>(), window);
     WriteDriverLog("SetWindow");
 }

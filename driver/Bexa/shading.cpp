@@ -85,8 +85,10 @@ Line BexaDriver::ShadingRead(int type, Rational resolution) {
         ConvertShadingData(line);
         CChunkFile file;
         if (!OpenShadingFile(*this, file)) ThrowError(PixError::CannotOpen);
-        file.WriteHeader(m_dwShadingStamp);
-        file.ReplaceRecord(line, source.qualifier, resolution);
+        // With the new stamp, a line that cannot be read or written now must be missing: an old one would count.
+        const bool isCurrent = file.GetHeader() == m_dwShadingStamp || file.StartAnew(m_dwShadingStamp);
+        if (!isCurrent || !file.ReplaceRecord(line, source.qualifier, resolution))
+            WriteDriverLog("Shading data are not kept");
         return true;
     });
 }

@@ -36,7 +36,6 @@ public:
 
 private:
     void TakeData(DataMsgPtr data);
-    bool HoldsNextPage() const;
     void StartPage();
     void TakeBlock(ImagePtr block);
     void FinishPage();
@@ -131,18 +130,9 @@ void PageFilter::TakeData(DataMsgPtr data) {
     data->SetSize(size_t(m_Parameter.AlignToInputSync(int(data->GetSize()))));
     if (data->GetSize() == 0) return;
     m_Parameter.m_lReceivedLines += m_Parameter.GetInputLines(int(data->GetSize()));
-    if (HoldsNextPage()) ThrowError(PixError::Software);
     ImagePtr block = CreateImageInfoFromMessage(*data, m_Parameter);
     data.reset();
     TakeBlock(PreFilter(std::move(block)));
-}
-
-// The scanner's word that the page has ended was lost. It may send some lines more than it was asked for, but no page.
-bool PageFilter::HoldsNextPage() const {
-    constexpr int ShortestPage = 64;
-    const bool isLengthKnown = !m_Parameter.Is(FilterState::AutoSize) && m_Parameter.Length > 0;
-    const int surplus = m_Parameter.m_lReceivedLines - m_Parameter.GetTotalOffsetLines() - m_Parameter.Length;
-    return isLengthKnown && surplus >= std::max(m_Parameter.Length / 2, ShortestPage);
 }
 
 ImagePtr PageFilter::PreFilter(ImagePtr block) const {

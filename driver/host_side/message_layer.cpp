@@ -232,9 +232,6 @@ Then SaveValue(HostCall& call) {
 }
 
 bool IsCounterStart(int id) { return id == TagId::EndorserIncStart || id == TagId::EndorserIncStart2; }
-void SendCounterStarts(Driver& driver) {
-    driver.SetEndorserCounters(driver.EndorserIncStart, driver.EndorserIncStart2);
-}
 
 // With all settings the selected preference comes back too: then their return is no change to it.
 Then RestoreValue(HostCall& call) {
@@ -479,13 +476,12 @@ int SDK_DRIVERC::HandleMessage(InstanceRecord* record, int message, intptr_t par
     HostCall call{{record, message, parameter1, parameter2}, *this};
     const ChangesOf host(*this, Journal::NoMark); // also beneath a dialog
     call.result = Guarded(call, Serve);
-    const int code = CodeOf(call.result);
     call.result = Guarded(call, [](HostCall& served) {
         const auto* const after = std::ranges::find(PostHandlers, served.message, &PostHandler::message);
         if (after != std::end(PostHandlers)) after->handle(served, CodeOf(served.result));
         return served.result;
     });
-    if (code != 0 && m_bDeviceInitialized && m_bDriverStarted) LastError = code;
+    if (const int code = CodeOf(call.result); code != 0 && m_bDeviceInitialized && m_bDriverStarted) LastError = code;
     m_PanelLog.WriteHandleMessageLog(record, message, parameter1, parameter2, &call.result);
     return call.result;
 }

@@ -2,6 +2,7 @@
 #include "driver/FilterProcess/jpeg_markers.h"
 #include "driver/log/driver_log.h"
 #include "driver/scan/batch_separation.h"
+#include "driver/scan/image_end.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/sdk_driver.h"
@@ -156,8 +157,7 @@ void SDK_DRIVERC::CorrectJpegSize(Bytes data) {
 int SDK_DRIVERC::ReadTransfer(Bytes destination) {
     const int code = ReadImageData(destination);
     if (code != 0 || !m_Device.IsNoDevice()) return code;
-    const int left = m_lSimulatedPageBytes - m_lSimulatedBytesSent;
-    m_lSimulatedBytesSent += int(destination.size());
+    const int left = m_lSimulatedPageBytes - m_lImageBytes;
     if (int(destination.size()) <= left) return 0;
     m_dwShortTransferResidue = destination.size() - std::max(left, 0);
     return PixError::EndOfImage;
@@ -174,13 +174,17 @@ int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, const TranStatus& transfer) {
     while (code == 0 && received < buffer.size()) {
         const size_t left = buffer.size() - received;
         const size_t count = left < size_t(m_MaxTransferBytes) ? left : most;
-        code = ReadTransfer(buffer.subspan(received, count));
-        if (code == 0) received += count;
+        const Bytes part = buffer.subspan(received, count);
+        code = ReadTransfer(part);
+        if (m_lImageBytes > 0 && BeginsNextImage(GetWindowFormat(), code, part)) return PixError::Software;
+        if (code != 0 && code != PixError::EndOfImage) return code;
         // What the scanner reports missing is no more than was asked for.
-        if (code == PixError::EndOfImage) received += count - std::min<size_t>(m_dwShortTransferResidue, count);
+        const size_t missing = code == 0 ? 0 : std::min<size_t>(m_dwShortTransferResidue, count);
+        received += count - missing;
+        m_lImageBytes += int(count - missing);
     }
     data.SetSize(received);
-    if (code != 0 && code != PixError::EndOfImage) return code;
+    if (HoldsNextImage(GetWindowFormat(), m_lImageBytes / int(transfer.dwLineBytes))) return PixError::Software;
 
     if (GetWindowFormat().isJpeg && !m_ScannerState.Is(bStartSCSIReadDataSendDoneYes)) CorrectJpegSize(data.GetData());
     if (code == PixError::EndOfImage) {

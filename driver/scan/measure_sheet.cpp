@@ -33,7 +33,7 @@ PageDimensions MeasureSheet(Driver& d) {
     StartOver(d, BeginSheetAnew); // a sheet that is only loaded is the one to measure
     d.RefreshSide();
     d.BuildBatchScanSize();
-    BeginSimulatedPage(d);
+    BeginImage(d);
     d.SetScanAhead();
     SizeNotice(d);
     const CImageInfo* const page = d.m_pPageFrontImageBuffer.pPage.get();

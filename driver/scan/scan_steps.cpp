@@ -155,7 +155,7 @@ void SDK_DRIVERC::ScanPageStartProc(int flags) {
         PutTags(*this, {{TagId::ProcessThisPage, 1}});
     }
     LogWindowGeometry("ScanPageStart END");
-    BeginSimulatedPage(*this);
+    BeginImage(*this);
     if (m_Device.IsNoDevice()) {
         if (IsHeld(VK_SHIFT)) ThrowError(PixError::NoPage);
         if (IsHeld(VK_MENU)) ThrowError(PixError::Jam);

@@ -33,7 +33,7 @@ static bool ReadPageBlock(Driver& d) {
 
 void ReadPageToEnd(Driver& d) {
     if (d.IsPageBuffered()) return;
-    BeginSimulatedPage(d);
+    BeginImage(d);
     EraseOnFailure(d, [&] {
         while (!ReadPageBlock(d)) {
         }
@@ -42,11 +42,11 @@ void ReadPageToEnd(Driver& d) {
 
 void EraseSideInWork(Driver& d) { d.DataErase({d.m_bKor_Front, !d.m_bKor_Front}); }
 
-void BeginSimulatedPage(Driver& d, const ImageForm& form) {
+void BeginImage(Driver& d, const ImageForm& form) {
+    d.m_lImageBytes = 0;
     if (!d.m_Device.IsNoDevice()) return;
     const int lines = form.resolution ? ToPixels(d.ImageLengthInch, form.resolution) : int(d.ImageLength);
     d.m_lSimulatedPageBytes = d.GetByteSync(form) * (form.samples ? form.samples : int(d.SamplesPerPixel)) * lines;
-    d.m_lSimulatedBytesSent = 0;
 }
 
 // ---- Spreads ----

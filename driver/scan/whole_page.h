@@ -11,8 +11,8 @@ ImageBlock ReceiveBlock(Driver& driver, const ImageForm& form = {}); // the next
 
 void ReadPageToEnd(Driver& driver); // into the front buffer, whichever side it is; nothing while a page is buffered
 void EraseSideInWork(Driver& driver);
-// Without a scanner, an image ends after the bytes that its settings ask for.
-void BeginSimulatedPage(Driver& driver, const ImageForm& form = {});
+// The next block is its first. Without a scanner, it ends after the bytes that its settings ask for.
+void BeginImage(Driver& driver, const ImageForm& form = {});
 
 // Half a page must not be taken for the next one.
 template <class Step> void EraseOnFailure(Driver& driver, Step step) {

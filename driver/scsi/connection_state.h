@@ -28,7 +28,7 @@ struct ConnectionState {
 
     // Of the thread that scans
     unsigned m_dwShortTransferResidue = 0;
+    int m_lImageBytes = 0; // of the image that comes from the scanner, so far
     int m_lSimulatedPageBytes = 0;
-    int m_lSimulatedBytesSent = 0;
     int m_nSimulatedNoPages = 0;
 };

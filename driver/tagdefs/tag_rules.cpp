@@ -83,12 +83,16 @@ void SendSeparationKeyToScanner(Driver& driver) {
     }
 }
 
+void SendCounterStarts(Driver& driver) {
+    if (const int code = driver.SetEndorserCounters(driver.EndorserIncStart, driver.EndorserIncStart2))
+        ThrowError(code);
+}
 void KeepCountersInStep(Driver& driver, const std::function<void()>& change) {
     if (!driver.m_bDriverStarted) return change();
     const auto starts = [&] { return std::pair(driver.EndorserIncStart.Stored(), driver.EndorserIncStart2.Stored()); };
     const auto before = starts();
     change();
-    if (starts() != before) driver.SetEndorserCounters(driver.EndorserIncStart, driver.EndorserIncStart2);
+    if (starts() != before) SendCounterStarts(driver);
 }
 
 void SettleForHost(Driver& driver) {

@@ -44,8 +44,9 @@ Rational NumberFromText(const std::string& text); // "1/40" or "0.025", with eit
 void SendBrightnessToPanel(Driver& driver);      // to a scanner that shows it itself
 void SendSeparationKeyToScanner(Driver& driver); // NotSeparateButton; an error leaves the setting as it is
 
-// The scanner goes on from the counters that a change brings back.
-void KeepCountersInStep(Driver& driver, const std::function<void()>& change);
+// The imprinter goes on from the counters that the settings hold, and so does the next start of the driver.
+void SendCounterStarts(Driver& driver);
+void KeepCountersInStep(Driver& driver, const std::function<void()>& change); // which may bring back others
 
 void SettleForHost(Driver& driver); // after settings were loaded: what this host cannot use is off
 

@@ -47,16 +47,18 @@ TEST(Measurement, ReadsWhatTheUserTyped) {
 
 // What the host program does with setlocale changes no text that is read again.
 TEST(Measurement, DoesNotFollowTheHostsLocale) {
-    const std::string folder = testing::TempDir() + "locale-" + std::to_string(getpid());
-    const std::string build = "localedef -i de_DE -f UTF-8 '" + folder + "' >/dev/null 2>&1";
-    if (std::system(build.c_str()) != 0 || !std::setlocale(LC_NUMERIC, folder.c_str()))
-        GTEST_SKIP() << "no locale with a decimal comma can be made here";
+    const std::string folder = testing::TempDir() + "locales-" + std::to_string(getpid());
+    std::filesystem::create_directory(folder);
+    ASSERT_EQ(std::system(("localedef -i de_DE -f UTF-8 '" + folder + "/comma'").c_str()), 0);
+    setenv("LOCPATH", folder.c_str(), true);
+    ASSERT_TRUE(std::setlocale(LC_NUMERIC, "comma"));
     char text[8];
     std::snprintf(text, sizeof text, "%g", 0.5);
     EXPECT_STREQ(text, "0,5");
     EXPECT_EQ(FormatMeasurement({17, 2}, 2), "21.59cm");
     EXPECT_EQ(TranslateFormat(nullptr, "%4.1f %%", 0.5), " 0.5 %");
     std::setlocale(LC_NUMERIC, "C");
+    unsetenv("LOCPATH");
     std::filesystem::remove_all(folder);
 }
 

@@ -7,6 +7,7 @@
 struct WindowFormat { // what the scanner sends
     int bitsPerPixel = 0;
     bool isJpeg = false;
+    int lines = 0, resolution = 0; // 0 lines: as many as the sheet has
 };
 
 // The scan thread's, and between two scans the host's

@@ -12,7 +12,7 @@ ImageForm FormOfCopy(const ImageRequest& request, bool asFed) {
 }
 
 void ReadMultiScanImage(Driver& d, CPageImageBuffer& page, const ImageForm& form) {
-    BeginSimulatedPage(d, form);
+    BeginImage(d, form);
     do {
         const ImageBlock block = ReceiveBlock(d, form);
         WriteToPage(page, "lpMultiScanImageData->Write", block.data->GetData(), block.isLast);

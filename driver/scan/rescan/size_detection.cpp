@@ -5,6 +5,7 @@
 #include "driver/FilterProcess/jpeg_markers.h"
 #include "driver/FilterProcess/steps/page_size.h"
 #include "driver/log/driver_log.h"
+#include "driver/scan/image_end.h"
 #include "driver/scan/rescan/image_reception.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/rescan/rescan_commands.h"
@@ -214,6 +215,9 @@ void FindPaperInPage(Driver& d, const SheetImage& sheet, CPageImageBuffer& page)
 void ImageScanSizeDetect(Driver& d, CPageImageBuffer& page) {
     const ImageRequest form = GetPageRequest(d);
     const SheetImage sheet = DetectHardwareSize(d, form);
+    const int lines = int(page.GetSize() / sheet.lineBytes);
+    if (!d.GetWindowFormat().isJpeg && HoldsNextImage(lines, sheet.lines, form.lYResolution))
+        ThrowError(PixError::Software);
     IsSizeFoundInImage(d) ? FindPaperInPage(d, sheet, page) : CutToSheet(d, sheet, form, page);
 }
 } // namespace

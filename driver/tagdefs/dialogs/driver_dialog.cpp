@@ -30,7 +30,7 @@ int StartSettingsDialog(Driver& driver, HWND dialog, DialogId id, KeepSettings k
     if (!running) return 0;
     running->WhenClosed([&driver, running, keep](bool accepted) {
         if (accepted && keep == KeepSettings::AfterOk) return;
-        ChangeManySettings(driver, [&] { KeepCountersInStep(driver, [&] { running->TakeBackChanges(); }); });
+        KeepCountersInStep(driver, [&] { ChangeManySettings(driver, [&] { running->TakeBackChanges(); }); });
     });
     return 0;
 }

@@ -25,14 +25,15 @@ public:
     }
     // The pages, or the error that ended them
     int Scan() {
-        constexpr int LongestPage = 20'000;
+        constexpr int LongestPage = 20'000, Jpeg = 6;
         PutSheets();
         for (int pages = 0; pages < 20; ++pages) {
             const int answer = AskForPaper();
             if (answer == NoPaper) return pages;
             if (answer < 0) return answer;
             if (const int error = ScanPage()) return error;
-            EXPECT_EQ(page.data.size(), page.LineBytes() * page.Tag("ImageLength"));
+            if (page.Tag("Compression") != Jpeg)
+                EXPECT_EQ(page.data.size(), page.LineBytes() * page.Tag("ImageLength"));
             EXPECT_LE(page.Tag("ImageLength"), LongestPage);
         }
         ADD_FAILURE() << "more pages than sheets";
@@ -77,23 +78,29 @@ TEST(ScannerAnswers, WithOneWrongByteDoNoHarm) {
     }
 }
 
-// The scanner says with a status that a page has ended. Without it the next page's lines would follow in the same one.
+// The scanner says with a status that a page has ended. Without it the next page would follow in the same one, and
+// behind the last sheet the feeder would be empty.
 TEST(LostEndOfPage, IsAnError) {
-    for (const char* job : {"ScanType=3", "ScanType=4", "ScanType=3, ScanAhead=1", "ScanType=4, ScanAhead=1"}) {
-        const Watchdog watchdog(job);
-        BadLine host(job);
-        const int pages = host.Scan();
-        std::atomic<bool> isLost = false;
-        host.scanner.SetLine([&](const std::string& name, auto, platform::Outcome& outcome) {
-            if (name == "IMAGE" && !outcome.good && !isLost.exchange(true)) outcome = {.moved = outcome.moved};
-        });
-        const int result = host.Scan();
-        host.scanner.SetLine({});
-        EXPECT_TRUE(isLost);
-        EXPECT_TRUE(result < 0 || result == pages) << job << ": " << result;
-        host.Send(Message::ScanAheadClear);
-        EXPECT_EQ(host.Scan(), pages) << job;
-    }
+    for (const std::string kind :
+         {"", "Compression=6, ", "BitsPerSample=1, TagAutoSize=1, ",
+          "BitsPerSample=1, TagAutoSize=1, TagAutoSizeMedthod=1, Deskew=1, ", "BitsPerSample=1, TagBlankSkip=1, "})
+        for (const char* scan : {"ScanType=4", "ScanType=3, ScanAhead=1", "ScanType=4, ScanAhead=1"}) {
+            const std::string job = kind + scan;
+            const Watchdog watchdog(job);
+            BadLine host(job.c_str());
+            const int pages = host.Scan();
+            for (int spared = 0; spared < pages; ++spared) {
+                std::atomic<int> ends = 0;
+                host.scanner.SetLine([&](const std::string& name, auto, platform::Outcome& outcome) {
+                    if (name == "IMAGE" && !outcome.good && ends++ == spared) outcome = {.moved = outcome.moved};
+                });
+                const int result = host.Scan();
+                host.scanner.SetLine({});
+                EXPECT_TRUE(result < 0 && result != PixError::NoPage) << job << ", end " << spared << ": " << result;
+                host.Send(Message::ScanAheadClear);
+            }
+            EXPECT_EQ(host.Scan(), pages) << job;
+        }
 }
 
 } // namespace

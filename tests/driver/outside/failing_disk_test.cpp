@@ -1,9 +1,11 @@
 // Whatever is kept for the user stays whole when a step on the disk fails, and whoever wanted to store hears of it.
+#include "driver/FilterProcess/barcode/barcode_log.h"
 #include "driver/tagdefs/named_entries.h"
 #include "driver/tagdefs/page_size_store.h"
+#include "platform/makers/korbar.h"
 #include "tests/driver/settings_fixture.h"
+#include "tests/file_content.h"
 #include <filesystem>
-#include <fstream>
 #include <sstream>
 #include <unistd.h>
 
@@ -32,10 +34,6 @@ private:
     const fs::path m_Kept = fs::temp_directory_path() / ("kept-disk-" + std::to_string(getpid()));
 };
 
-std::string FileText(const char* path) {
-    std::ifstream file(platform::HostPath(path), std::ios::binary);
-    return std::string(std::istreambuf_iterator<char>(file), {});
-}
 std::string PreferenceText(Driver& d) {
     CRegistryKey key;
     DWORD values = 0;
@@ -56,14 +54,14 @@ const Storing Storings[] = {
      [](LinkedDriver& host, Driver& d, int value) {
          return host.Send(Message::SetText, "DefaultPageSize", d.DefaultPageSize.GetChoice().GetAscii(value).c_str());
      },
-     [](Driver&) { return FileText("C:\\Windows\\setscan.ini"); }},
+     [](Driver&) { return FileContent("C:\\Windows\\setscan.ini"); }},
     {"a settings file",
      [](LinkedDriver& host, Driver& d, int value) {
          d.XResolution = 100 * value;
          d.BarLogFile = std::to_string(value);
          return host.Send(Message::SaveFile, 0, "C:\\mine.ini");
      },
-     [](Driver&) { return FileText("C:\\mine.ini"); }},
+     [](Driver&) { return FileContent("C:\\mine.ini"); }},
     {"a preference",
      [](LinkedDriver&, Driver& d, int value) {
          d.XResolution = 100 * value;
@@ -82,16 +80,21 @@ const Storing Storings[] = {
              text << size.name << size.width << "x" << size.length << " ";
          return text.str();
      }},
-    {"the imprinter's counters",
+    {"a deleted preference",
      [](LinkedDriver&, Driver& d, int value) {
+         return value == 2 ? d.UserPreference.DeletePreference("Mine") : d.UserPreference.SavePreference("Mine");
+     },
+     PreferenceText},
+    {"the imprinter's counter",
+     [](LinkedDriver& host, Driver& d, int value) {
          d.EndorserEnable = 1;
          d.EndorserString = "<C2C3>";
-         return d.SetEndorserCounters(value, value);
+         return host.SendNumber(Message::SetLong, IdOf("EndorserIncStart"), value);
      },
      [](Driver& d) {
          CRegistryKey key;
          NamedEntries(MakerKey + d.GetScannerKeyName()).Open(key, "Endorser");
-         return std::to_string(key.GetDword("Counter1", 0)) + " " + std::to_string(key.GetDword("Counter2", 0));
+         return std::to_string(key.GetDword("Counter1", 0));
      }},
 };
 
@@ -134,10 +137,27 @@ TEST_F(FailingDisk, LeavesWhatWasStoredOrTheNewOne) {
     }
 }
 
+// Each page has its line, and a page that could not be written takes no other with it.
+TEST_F(FailingDisk, KeepsWholeLinesInTheBarcodeLog) {
+    const char* const path = "C:\\codes.csv";
+    const auto append = [&](const char* code) { AppendToBarcodeLog(path, {{{korbar::Code39, code}}}); };
+    append("FIRST");
+    disk.Keep();
+    for (const DWORD partOfLine : {1, 25}) {
+        disk.PutBack();
+        platform::WriteShort(partOfLine);
+        append("SECOND");
+        append("THIRD");
+        const std::string log = FileContent(path);
+        EXPECT_EQ(std::ranges::count(log, '\n'), 2) << log;
+        EXPECT_THAT(log, testing::ContainsRegex("^\"[^\"]*\",\"FIRST\"\r\n\"[^\"]*\",\"THIRD\"\r\n$"));
+    }
+}
+
 // A driver is made and started while its host has too many files open.
 TEST_F(FailingDisk, CostsNothingWhenADriverStarts) {
     ASSERT_EQ(d.UserPreference.SavePreference("Mine"), 0);
-    const std::string settings = FileText("C:\\Windows\\setscan.ini"), preference = PreferenceText(d);
+    const std::string settings = FileContent("C:\\Windows\\setscan.ini"), preference = PreferenceText(d);
     host.End();
     disk.Keep();
     for (const bool lasts : {false, true})
@@ -156,7 +176,7 @@ TEST_F(FailingDisk, CostsNothingWhenADriverStarts) {
                 platform::FailNextFileCall(FileCall::Step, 0);
             }
             disk.Restart();
-            EXPECT_EQ(FileText("C:\\Windows\\setscan.ini"), settings);
+            EXPECT_EQ(FileContent("C:\\Windows\\setscan.ini"), settings);
             LinkedDriver next;
             EXPECT_EQ(next.Send(Message::StartDriver), 0);
             EXPECT_EQ(PreferenceText(static_cast<Driver&>(next.Inside())), preference);

@@ -145,3 +145,18 @@ TEST_F(Shading, IsLoadedAnewWhenTheStampHasChanged) {
     EXPECT_THAT(data.lines[ShadingData::DropOutB], SizeIs(2 * data.lineLength));
     EXPECT_THAT(data.lines[ShadingData::DropOutB + 1], IsEmpty());
 }
+
+// After an adjustment the scanner refuses one line: the one from before it is no longer kept.
+TEST_F(Shading, OfAnEarlierAdjustmentIsNotFound) {
+    for (const unsigned char stamp : {1, 2}) {
+        Adjust(stamp);
+        CheckShadingChanged(driver);
+        if (stamp == 1) driver.ShadingRead(ShadingData::Gray, 100);
+        driver.ShadingRead(ShadingData::Black, 100);
+    }
+    TakeReads();
+    EXPECT_THAT(driver.ShadingReadEx(ShadingData::Black, 100), Not(IsEmpty()));
+    EXPECT_THAT(TakeReads(), IsEmpty());
+    EXPECT_THAT(driver.ShadingReadEx(ShadingData::Gray, 100), Not(IsEmpty()));
+    EXPECT_THAT(TakeReads(), SizeIs(1));
+}
