@@ -4,10 +4,9 @@
 #include "KorClassLib/throw_error.h"
 #include "platform/makers/korpanel_values.h"
 #include "platform/windows.h"
-#include "sdklib/tags/settings_copy.h"
+#include "sdklib/tags/journal.h"
 #include <atomic>
 #include <memory>
-#include <optional>
 #include <string>
 
 class SDK_DRIVERC;
@@ -51,8 +50,12 @@ public:
     int _SendSettings(int tagId, unsigned fields);        // the controls of that setting; 0: all
     int _ReceiveSettings(const PanelControlInfo* change); // throws what the setting's setter throws
     int ReceiveAll();                                     // what the operator has changed since the last time
-    void KeepSettings();                                  // before the operator changes them in the viewer
-    void TakeBackSettings();                              // what has changed since
+    // What the operator has changed, and nobody else since, can be taken back: all, or what came behind a picture.
+    void KeepSettings(); // when the viewer opens
+    void KeepPicture();
+    void TakeBackSettings();
+    void TakeBackSincePicture();
+    int GetChangesMark() const { return m_nSincePicture; } // in the journal; under m_csPanelSettings
 
     // driver/panel/panel_list.cpp. The panel's callbacks are refused at first.
     void UnlockNotificationMessage();
@@ -69,5 +72,5 @@ private:
 
     // Under m_csPanelSettings
     bool m_bApplying = false;
-    std::optional<SettingsCopy> m_Kept;
+    int m_nSinceKept = Journal::NoMark, m_nSincePicture = Journal::NoMark; // marks of the journal
 };

@@ -225,6 +225,7 @@ int KorPanelC::_ReceiveSettings(const PanelControlInfo* change) {
     const auto* const control = std::ranges::find(Controls, change->control, &Control::id);
     if (control == std::end(Controls)) return PixError::Parameter;
     const Selected window(m_Driver.Window, m_Driver.m_bInPanelPrescan ? 1 : 0);
+    const ChangesOf operators(m_Driver, m_nSincePicture);
     control->apply(m_Driver, *change);
     return 0;
 }
@@ -248,15 +249,22 @@ int KorPanelC::ReceiveAll() {
     }
 }
 
+// Each moment begins a mark of its own. What bore the one before it goes to the moment that lies further back.
+void KorPanelC::KeepPicture() {
+    const CCritSecLock lock(m_Driver.m_csPanelSettings);
+    HandOverChanges(m_Driver, std::exchange(m_nSincePicture, m_Driver.m_Journal.Open()), m_nSinceKept);
+}
 void KorPanelC::KeepSettings() {
     const CCritSecLock lock(m_Driver.m_csPanelSettings);
-    m_Kept.emplace(m_Driver);
+    KeepPicture();
+    HandOverChanges(m_Driver, std::exchange(m_nSinceKept, m_Driver.m_Journal.Open()), Journal::NoMark);
+}
+void KorPanelC::TakeBackSincePicture() {
+    const CCritSecLock lock(m_Driver.m_csPanelSettings);
+    TakeBackChanges(m_Driver, std::exchange(m_nSincePicture, m_Driver.m_Journal.Open()));
 }
 void KorPanelC::TakeBackSettings() {
     const CCritSecLock lock(m_Driver.m_csPanelSettings);
-    if (!m_Kept) return;
-    m_Kept->Restore();
-    m_Driver.StoreFrontWindowBrightness();
-    m_Driver.XResolution.UpdateAxisLengths();
-    m_Driver.YResolution.UpdateAxisLengths();
+    KeepPicture();
+    TakeBackChanges(m_Driver, std::exchange(m_nSinceKept, m_Driver.m_Journal.Open()));
 }

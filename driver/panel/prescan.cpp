@@ -30,8 +30,7 @@ private:
 
     Driver& m_Driver;
     const ScopedValue<PanelPrescan*, PanelPrescan*> m_Running;
-    std::optional<Exposure> m_Shown;        // of the picture in the page buffer
-    std::optional<SettingsCopy> m_Settings; // of the last picture that was asked for
+    std::optional<Exposure> m_Shown; // of the picture in the page buffer
 };
 
 namespace {
@@ -119,12 +118,12 @@ void PanelPrescan::FilterPage() {
 int PanelPrescan::PrescanFilterImage(IMAGEINFO* header) {
     Driver& d = m_Driver;
     if (!header || header->dwHeaderSize < sizeof *header) return PixError::Parameter;
-    PutSettingToNextPage(d);
-    const ScopedValue scanSettings(d.m_dwScanThreadId, GetCurrentThreadId());
     {
         const CCritSecLock lock(d.m_csPanelSettings);
-        m_Settings.emplace(d);
+        PutSettingToNextPage(d);
+        d.m_pKorPanel->KeepPicture();
     }
+    const ScopedValue scanSettings(d.m_dwScanThreadId, GetCurrentThreadId());
     if (const Exposure exposure = GetExposure(); m_Shown != exposure) {
         m_Shown.reset();
         PrescanReadPage();
@@ -155,8 +154,7 @@ void ForgetSheet(Driver& d) {
 void PanelPrescan::TakePicture() {
     Driver& d = m_Driver;
     if (!m_Shown) return DropPicture(d);
-    m_Settings->Restore();
-    PutSettingToNextPage(d);
+    d.m_pKorPanel->TakeBackSincePicture();
     if (d.Compression == Jpeg || d.BarcodeEnable != 0 || SeparatesByPatchCode(d)) DropPicture(d);
 }
 

@@ -134,6 +134,7 @@ void PutSettingToNextPage(Driver& d) {
     if (!d.m_bScanning && !isPrescan) return;
     WriteDriverLog("PutSettingToNextPage");
     const CCritSecLock lock(d.m_csPanelSettings);
+    const ChangesOf operators(d, d.m_pKorPanel->GetChangesMark());
     if (isPrescan) SpreadPrescanSettings(d);
     for (LongTag* tag : std::initializer_list<LongTag*>{
              &d.BrightnessAuto, &d.ContrastAuto, &d.AEAdjustment, &d.TextEnhanceBrightness, &d.FilterAscBrightness,

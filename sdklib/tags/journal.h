@@ -1,5 +1,5 @@
-// What a setting has changed in others is taken back with its pushed copy, and what a dialog has changed at its Cancel.
-// Each of them has a mark, which its changes bear.
+// What a setting has changed in others is taken back with its pushed copy, and what a dialog or the operator's viewer
+// has changed at its Cancel. Each of them has a mark, which its changes bear.
 #pragma once
 #include <algorithm>
 #include <atomic>

@@ -113,13 +113,12 @@ TEST(PanelFeeding, SeparationReachesTheHostBetweenTheSheets) {
     const struct {
         int partition;
         bool button, key;
-        int windows;
+        int windows;           // of each side
         const char* delivered; // pages and separators
-    } cases[] = {{AtPanel, true, false, 1, "P|PP"},
-                 {AtPanel, false, true, 1, "P|PP"},
-                 {AtPanel, false, false, 1, "PPP"},
-                 {Automatic, false, false, 1, "P|PP"},
-                 {AtPanel, true, false, 2, "PP||PPPP"}};
+        int type = ScanTypeC::Feeder;
+    } cases[] = {{AtPanel, true, false, 1, "P|PP"},     {AtPanel, false, true, 1, "P|PP"},
+                 {AtPanel, false, false, 1, "PPP"},     {Automatic, false, false, 1, "P|PP"},
+                 {AtPanel, true, false, 2, "PP||PPPP"}, {AtPanel, true, false, 2, "PPPP||PPPPPPPP", ScanTypeC::Duplex}};
     for (const auto& each : cases)
         for (const bool scanAhead : {false, true}) {
             SCOPED_TRACE(testing::Message() << "case " << &each - cases << ", scan ahead " << scanAhead);
@@ -127,6 +126,8 @@ TEST(PanelFeeding, SeparationReachesTheHostBetweenTheSheets) {
             host.Set("ManualFeedEx", PanelFeeding);
             host.Set("TagBatchPartition", each.partition);
             host.Set("WindowCountFront", each.windows);
+            host.Set("WindowCountBack", each.windows);
+            host.Set("ScanType", each.type);
             host.Set("ScanAhead", scanAhead);
             host.Set("ScanAheadMaxPages", 0);
             host.scanner.AddSheet({.name = "1"});
@@ -136,7 +137,7 @@ TEST(PanelFeeding, SeparationReachesTheHostBetweenTheSheets) {
                                panel::Press(PanelStart | (each.button ? PanelSeparation : 0));
                            }}});
             std::string delivered;
-            while (host.AskForPaper() == ScanningHost::Paper && delivered.size() < 10) {
+            while (host.AskForPaper() == ScanningHost::Paper && delivered.size() < 20) {
                 const int result = host.ScanPage();
                 delivered += result == 0 ? 'P' : result == PixError::BatchSeparation ? '|' : '?';
             }

@@ -215,6 +215,29 @@ TEST(Prescan, CancelTakesBackAllThatTheOperatorHasChangedAndNothingElse) {
     EXPECT_THAT(settings(), testing::ContainerEq(before));
 }
 
+// Whichever thread scans, and works on which copy of the settings
+TEST(Prescan, HostsChangesStayWhenTheOperatorsAreTakenBack) {
+    for (const bool asksForPaper : {true, false})
+        for (const bool isCancelled : {true, false}) {
+            SCOPED_TRACE(testing::Message() << "asks for paper " << asksForPaper << ", cancelled " << isCancelled);
+            PanelHost host;
+            host.Set("TagPreScan", 1);
+            host.scanner.AddSheet(Wedge("1"));
+            panel::UseViewer([&](panel::Viewer& viewer) {
+                Brighten(60)(viewer);
+                panel::Change(PanelControl::BrightnessSlider, 200);
+                panel::Change(PanelControl::ContrastSlider, 2);
+                host.Set("Contrast", 3);
+                host.Set("Deskew", 1);
+                return isCancelled ? korpanel::PrescanCancelled : korpanel::PrescanImageTaken;
+            });
+            asksForPaper ? host.AskForPaper() : host.ScanPage();
+            EXPECT_EQ(host.Get("Brightness"), isCancelled ? 128 : 60);
+            EXPECT_EQ(host.Get("Contrast"), 3);
+            EXPECT_EQ(host.Get("Deskew"), 1);
+        }
+}
+
 TEST(Prescan, TakenPictureCostsATwainHostNeitherSettingsNorSheets) {
     PanelHost host;
     host.BecomeTwainHost();
