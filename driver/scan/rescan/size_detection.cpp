@@ -216,8 +216,8 @@ void ImageScanSizeDetect(Driver& d, CPageImageBuffer& page) {
     const ImageRequest form = GetPageRequest(d);
     const SheetImage sheet = DetectHardwareSize(d, form);
     const int lines = int(page.GetSize() / sheet.lineBytes);
-    if (!d.GetWindowFormat().isJpeg && HoldsNextImage(lines, sheet.lines, form.lYResolution))
-        ThrowError(PixError::Software);
+    const bool isMeasured = !d.m_Device.IsNoDevice() && !d.GetWindowFormat().isJpeg;
+    if (isMeasured && HoldsNextImage(lines, sheet.lines, form.lYResolution)) ThrowError(PixError::Software);
     IsSizeFoundInImage(d) ? FindPaperInPage(d, sheet, page) : CutToSheet(d, sheet, form, page);
 }
 } // namespace
