@@ -102,12 +102,10 @@ AreaPixels WantedArea(Driver& driver, ScanAreaRecord& found, int unit, int x, in
     return area;
 }
 
-// The part of a kept page lies inside the area that was scanned.
+// The part of a kept page lies inside the area that was scanned. One that has grown since begins with it.
 void MoveInside(AreaPixels& area, const RECT& scanned) {
-    area.X = std::max(area.X, scanned.left);
-    area.X = std::min(area.X, scanned.right - area.Width);
-    area.Y = std::max(area.Y, scanned.top);
-    area.Y = std::min(area.Y, scanned.bottom - area.Length);
+    area.X = std::max(std::min(area.X, scanned.right - area.Width), scanned.left);
+    area.Y = std::max(std::min(area.Y, scanned.bottom - area.Length), scanned.top);
 }
 } // namespace
 

@@ -6,6 +6,7 @@
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"
+#include "driver/scan/scan_settings.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
@@ -23,7 +24,7 @@ public:
     void TakePicture();                        // the last one is the page, whatever was changed after it
 
 private:
-    using Exposure = std::array<int, 5>;
+    using Exposure = std::pair<std::array<int, 5>, ImageParameterRecord>;
     Exposure GetExposure();
     void PrescanReadPage();
     void FilterPage();
@@ -82,7 +83,8 @@ int PanelPrescan::Run() {
 
 PanelPrescan::Exposure PanelPrescan::GetExposure() {
     Driver& d = m_Driver;
-    return {d.Brightness, d.Contrast, d.AEAdjustment, d.TextEnhanceBrightness, d.FilterAscBrightness};
+    return {{d.Brightness, d.Contrast, d.AEAdjustment, d.TextEnhanceBrightness, d.FilterAscBrightness},
+            GetImageParameters(d)};
 }
 
 // The scanner applies brightness and contrast, so each picture is a new transfer of the sheet that it keeps.

@@ -1,11 +1,12 @@
 // What a scan takes from the settings before its first sheet, and whether they have changed since
+#include "driver/scan/scan_settings.h"
 #include "driver/log/driver_log.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/sdk_driver.h"
 #include "sdklib/tags/tag_scopes.h"
 
-static ImageParameterRecord GetImageParameters(Driver& d) {
+ImageParameterRecord GetImageParameters(Driver& d) {
     return {.lMode = d.ModeEx,
             .lXResolution = d.XResolution.Dpi(),
             // As stored: with automatic size these settings read otherwise before a scan than in it.

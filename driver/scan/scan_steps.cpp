@@ -62,6 +62,7 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
     m_bSidesShareSettings = IsFrontBackSameSetting();
     DataEraseIfChanged();
     bool isLoaded = false;
+    m_bScanTypeLocked = true; // the sheet is loaded for it
     try {
         if (EraseLostPages()) CheckSheetLost();
         TestUnitReady();
@@ -73,7 +74,6 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
         SaveEndorserCounters();
         throw;
     }
-    m_bScanTypeLocked = true; // the sheet was loaded for it
     SaveEndorserCounters();
     return isLoaded;
 }

@@ -14,7 +14,7 @@
 
 namespace {
 DirectionResult& DirectionOfSide(Driver& d) { return d.m_DirectionResult.of(d.m_bKor_Front); }
-bool IsDirectionOpen(Driver& d) { return d.RecognizeDirection != 0 && !DirectionOfSide(d).bDetected; }
+bool IsDirectionOpen(Driver& d) { return d.RecognizeDirection != 0 && !DirectionOfSide(d).bRequested; }
 
 // For a copy that is cut to its paper: in black and white, dark paper and dark print would pass for the ground.
 ImageRequest WithShades(Driver& d, ImageRequest copy) {
