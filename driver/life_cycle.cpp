@@ -1,19 +1,19 @@
 // A driver from its creation to its end
 #include "driver/driver_list.h"
 #include "driver/FilterProcess/barcode/barcode_thread.h"
-#include "driver/host_side/help.h"
 #include "driver/host_side/maintenance.h"
 #include "driver/log/delete_trace.h"
 #include "driver/log/driver_log.h"
+#include "driver/panel/help.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
-#include "driver/tagdefs/text_helpers.h"
 #include "KorClassLib/scoped_value.h"
 #include "KorClassLib/shared_library.h"
 #include "platform/isis.h"
 #include "sdklib/setscan_ini.h"
+#include "sdklib/text_helpers.h"
 #include <algorithm>
 
 SDK_DRIVERC::SDK_DRIVERC()

@@ -4,7 +4,6 @@
 #include "driver/log/driver_log.h"
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"
-#include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/millimetres.h"
 #include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"

@@ -1,7 +1,7 @@
 // The operator panel, on the scanner and on the screen
 #pragma once
-#include "driver/host_side/host_info.h"
 #include "driver/panel/kor_panel.h"
+#include "driver/panel/panel_log.h"
 #include "driver/scsi/panel_records.h"
 #include <atomic>
 #include <memory>

@@ -8,7 +8,6 @@
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
-#include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/millimetres.h"
 #include "KorClassLib/round_up.h"
 #include <cstdlib>

@@ -1,8 +1,8 @@
 // The scanner at the other end
 #pragma once
-#include "driver/scan/correction_data.h"
-#include "driver/scan/sides.h"
+#include "driver/scsi/correction_data.h"
 #include "driver/scsi/driver_device.h"
+#include "driver/sides.h"
 #include "KorClassLib/registry_key.h"
 #include <atomic>
 #include <memory>

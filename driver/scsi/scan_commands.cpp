@@ -2,7 +2,6 @@
 #include "driver/log/driver_log.h"
 #include "driver/scsi/command_set.h"
 #include "driver/sdk_driver.h"
-#include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/byte_helpers.h"
 
 // ---- Preparing a scan ----

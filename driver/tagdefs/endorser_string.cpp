@@ -1,8 +1,8 @@
 #include "driver/tagdefs/endorser_string.h"
 #include "driver/sdk_driver.h"
-#include "driver/tagdefs/text_helpers.h"
 #include "KorClassLib/byte_helpers.h"
 #include "platform/isis.h"
+#include "sdklib/text_helpers.h"
 #include <algorithm>
 #include <string_view>
 

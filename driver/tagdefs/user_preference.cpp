@@ -1,7 +1,7 @@
 #include "driver/tagdefs/user_preference.h"
 #include "driver/sdk_driver.h"
-#include "driver/tagdefs/named_entries.h"
 #include "driver/tagdefs/tag_rules.h"
+#include "KorClassLib/named_entries.h"
 #include "sdklib/localisation.h"
 #include "sdklib/setscan_ini.h"
 #include "sdklib/tags/settings_file.h"

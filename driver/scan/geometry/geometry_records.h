@@ -12,6 +12,10 @@ inline int ToNearestPixel(const Rational& inches, const Rational& resolution) {
     return whole + (pixels - Rational(whole) > Rational(1, 2));
 }
 
+struct PageDimensions {
+    Rational width, length; // inches
+    PageDimensions Turned() const { return {length, width}; }
+};
 // Out: as delivered; Feed: as it lies in the scanner
 struct PaperSizeInfo {
     Rational OutWidth, OutLength, FeedWidth, FeedLength;

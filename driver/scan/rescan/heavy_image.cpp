@@ -1,7 +1,6 @@
 #include "driver/scan/rescan/heavy_image.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
-#include "driver/tagdefs/tag_rules.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
 

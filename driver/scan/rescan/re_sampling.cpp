@@ -9,7 +9,6 @@
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
-#include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"
 

@@ -44,6 +44,7 @@ extern const DriverDialog AddonCounter, AddonTextCounter, PageSize, Preference; 
 int RunInnerDialog(Driver& driver, HWND parent, const DriverDialog& dialog); // modal, with the flags of the open one
 
 // ---- Functions behind buttons ----
+constexpr int AdjustmentButton = 1042; // SDKMaintenanceFunc: no click while the program runs
 int SDKDefaultFunc(Driver& driver, HWND window);
 int SDKRescanFunc(Driver& driver, HWND window);
 int SDKAddPageSize(Driver& driver, HWND button);
