@@ -6,7 +6,9 @@
 #include "driver/scan/rescan/re_sampling.h"
 #include "KorClassLib/millimetres.h"
 #include "KorClassLib/scoped_value.h"
+#include "sdklib/setscan_ini.h"
 #include "sdklib/tags/tag_scopes.h"
+#include <algorithm>
 #include <cstdlib>
 
 namespace {
@@ -27,7 +29,9 @@ void SetExposure(WindowData& window, int brightness, int contrast) {
 }
 void SetEnhancedText(Driver& driver, WindowData& window) {
     SetFormat(window, Grey, 8);
-    SetExposure(window, driver.GetTextEnhancedBrightness(), driver.GetTextEnhancedContrast());
+    const int brightness = ReadSetscanNumber(driver, "TextEnhancedBrightness", driver.m_lTextEnhancedBrightness);
+    const int contrast = ReadSetscanNumber(driver, "TextEnhancedContrast", driver.m_lTextEnhancedContrast);
+    SetExposure(window, std::clamp(brightness, 0, 255), std::clamp(contrast, 0, driver.m_lContrastMax));
 }
 
 void SetFormatOfSettings(Driver& driver, WindowData& window) {

@@ -63,7 +63,7 @@ void SetRequests(Driver& d, ForwardTags& tags, bool forFilterThread, bool enhanc
 
 std::shared_ptr<DETECT_BARCODE_INFO> WantedBarcodes(Driver& d) {
     LongTag& read = d.m_bKor_Front ? d.BarAutoReadFront : d.BarAutoReadBack;
-    return read != 0 ? d.BuildBarcodeInfo() : nullptr;
+    return read != 0 ? BuildBarcodeInfo(d) : nullptr;
 }
 
 struct PageTerritory {

@@ -32,7 +32,6 @@ public:
 
     // Changes of the list; they answer the registry's code
     int SavePageSize(const StoredPageSize& size);
-    int AddRotatedPair(StoredPageSize size); // the size and the same sheet, turned
     int DeletePageSize(const std::string& name);
     int DeleteAllPageSizes();
     int SetVsName(const std::string& name, const std::string& partner); // the list shows it after its next change

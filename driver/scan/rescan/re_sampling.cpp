@@ -156,13 +156,13 @@ ImageRequest GetHeavistImageScan(Driver& d, const HEAVYIMAGEINFO& windows, const
     }
     heaviest = d.MergeHeavyImageInfo(AsHeavyImage(GetPageRequest(d)), heaviest);
     WriteDriverLog("GetHeavistImageScan returns");
-    d.DumpHeavyImageInfo(heaviest);
+    DumpHeavyImageInfo(heaviest);
     return {
         .lBps = 8, .lSpp = heaviest.lSpp, .lXResolution = heaviest.lXResolution, .lYResolution = heaviest.lYResolution};
 }
 
 void StartHeaviestScan(Driver& d, const CFilterParams& requests) {
-    const ImageRequest heaviest = GetHeavistImageScan(d, d.GetHeavistImageMulti(), requests);
+    const ImageRequest heaviest = GetHeavistImageScan(d, GetHeavistImageMulti(d), requests);
     SetReSamplingScanAhead(d, &heaviest);
 }
 

@@ -5,6 +5,7 @@
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/dialogs/driver_dialog.h"
 #include "driver/tagdefs/dialogs/gamma_curve.h"
+#include "KorClassLib/byte_helpers.h"
 #include "KorClassLib/optional_library.h"
 #include "platform/isis.h"
 #include "platform/makers/kordlg.h"
@@ -174,7 +175,7 @@ int ShowGammaDialog(Driver& driver, HWND owner) {
 
 int SDKGammaDlgFunc(Driver& driver, HWND window) {
     const int result = ShowGammaDialog(driver, window);
-    if (result != 0 && result != PixError::Cancelled) driver.ErrorMessageBox(window, result);
+    if (result != 0 && result != PixError::Cancelled) ErrorMessageBox(driver, window, result);
     return result;
 }
 
