@@ -218,7 +218,7 @@ void SDK_DRIVERC::PrepareDriver() {
     StartDriverTimer(*this, PollInterval);
     TagScannedPageCount = 0;
     TagFeedCount = 0;
-    ReadServiceInfo();
+    ReadServiceInfo(); // nothing has changed since, but a scanner sees the same commands at every start
     m_AsciiTagList.AddIfAscii(EndorserString);
 }
 
