@@ -16,7 +16,7 @@ struct PanelState {
     KorPanelLog m_PanelLog;
     std::atomic<bool> m_bStartKeyPressed = false; // until ScannerButton has told it, or a scan uses it up
 
-    // Three stages of a stop: a key that was pressed outside of a scan lets one more sheet through, ...
+    // Three stops that wait. A key that was pressed outside of a scan lets one more sheet through, ...
     std::atomic<bool> m_bStopKeyPending = false;
     std::atomic<bool> m_bScanStopRequest = false;  // ... then no further sheet is fed. The scan's end uses it up.
     std::atomic<bool> m_bPanelStopPending = false; // pressed during a scan, for the next CheckPanelStop that can act

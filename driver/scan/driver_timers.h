@@ -1,4 +1,4 @@
-// What the driver does, or leaves undone, for a certain time
+// The timers of a driver, and the questions that keep its scanner awake
 #pragma once
 #include "driver/scan/timeout_timer.h"
 #include "platform/windows.h"
@@ -11,6 +11,6 @@ struct DriverTimers {
     UINT m_nDriverTimer = 0;             // of the host's thread; 0: it does not run
 };
 
-// While a scan runs, the scanner is asked now and then, so that it does not fall asleep.
+// While a scan runs, the scanner is asked whenever the time is over.
 void StartDriverTimer(SDK_DRIVERC& driver, int milliseconds, bool pollNow = false); // in place of the one that runs
 void StopDriverTimer(SDK_DRIVERC& driver);

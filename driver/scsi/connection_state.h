@@ -1,7 +1,7 @@
 // The scanner at the other end
 #pragma once
+#include "driver/driver_device.h"
 #include "driver/scsi/correction_data.h"
-#include "driver/scsi/driver_device.h"
 #include "driver/sides.h"
 #include "KorClassLib/registry_key.h"
 #include <atomic>

@@ -1,4 +1,4 @@
-#include "driver/scsi/driver_device.h"
+#include "driver/driver_device.h"
 #include "driver/log/driver_log.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/scsi/run_command.h"
