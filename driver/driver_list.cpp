@@ -22,10 +22,6 @@ ListedDriver::~ListedDriver() {
     g_Drivers.connections.erase(&m_Driver);
 }
 
-SDK_DRIVERC* GetLastDriver() {
-    const std::lock_guard lock(g_Drivers.lock);
-    return g_Drivers.drivers.empty() ? nullptr : g_Drivers.drivers.back();
-}
 SDK_DRIVERC* FindDriverByTimerId(UINT timer) {
     const std::lock_guard lock(g_Drivers.lock);
     const auto found =

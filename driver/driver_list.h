@@ -16,7 +16,6 @@ private:
     SDK_DRIVERC& m_Driver;
 };
 
-SDK_DRIVERC* GetLastDriver(); // null: none
 SDK_DRIVERC* FindDriverByTimerId(UINT timer);
 // A mark for other programs, which the drivers of this one share. Null: another program has it.
 std::shared_ptr<void> TakeBusyMutex(const std::string& name);

@@ -1,19 +1,22 @@
 // A driver from its creation to its end
 #include "driver/driver_list.h"
+#include "driver/FilterProcess/barcode/barcode_library.h"
 #include "driver/FilterProcess/barcode/barcode_thread.h"
-#include "driver/host_side/help.h"
+#include "driver/helper_library.h"
 #include "driver/host_side/maintenance.h"
 #include "driver/log/delete_trace.h"
 #include "driver/log/driver_log.h"
+#include "driver/panel/help.h"
 #include "driver/panel/scan_panel.h"
+#include "driver/scan/driver_timers.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
-#include "driver/tagdefs/text_helpers.h"
 #include "KorClassLib/scoped_value.h"
 #include "KorClassLib/shared_library.h"
 #include "platform/isis.h"
 #include "sdklib/setscan_ini.h"
+#include "sdklib/text_helpers.h"
 #include <algorithm>
 
 SDK_DRIVERC::SDK_DRIVERC()
@@ -87,7 +90,7 @@ void SDK_DRIVERC::NewDriver() {
     m_lSavedLanguage = isis::GetLanguage();
     if (!IsLanguageAllowed(*this, m_lSavedLanguage)) isis::SetLanguage(English);
     m_bSettingsFilesEnabled = true;
-    HelperRestoreBuffer();
+    HelperRestoreBuffer(m_bTwainExecBatchSep);
     WriteDriverLog("NewDriver End");
 }
 
@@ -95,7 +98,7 @@ void SDK_DRIVERC::NewDriver() {
 
 // Two marks for other programs: one for the model, one for the scanner. They exist while this driver runs.
 static void TakeBusyMutexes(Driver& d) {
-    if (!d.HelperIsMultiStartChecked()) return;
+    if (!HelperIsMultiStartChecked()) return;
     const std::string name = "KOR_MUTEX_" + d.GetScannerKeyName();
     const std::string scanner = d.m_Device.IsNoDevice() ? "None" : std::to_string(d.m_Device.GetTargetId());
     const auto take = [&](std::shared_ptr<void>& mutex, const std::string& ownName) {
@@ -187,7 +190,7 @@ void SDK_DRIVERC::PrepareDriver() {
     const int quality = ReadSetscanNumber(*this, "JPEG_CompressionArgument", 0);
     m_lJpegQuality = quality ? quality : DefaultJpegQuality;
     JpegCompressionFactor = m_lJpegQuality;
-    LoadBarcodeLibrary();
+    m_pBarcodeLibrary = BarcodeLibrary::Load();
     m_bBarcodeReaderAvailable = IsBarcodeReaderAvailable();
     if (!m_pBarcodeThread) m_pBarcodeThread = std::make_shared<BarcodeThread>();
     ReadModelLimits(*this);
@@ -212,10 +215,10 @@ void SDK_DRIVERC::PrepareDriver() {
 
     ReadServiceInfo();
     m_bScanCancel = m_bScanStop = false;
-    StartDriverTimer(PollInterval);
+    StartDriverTimer(*this, PollInterval);
     TagScannedPageCount = 0;
     TagFeedCount = 0;
-    ReadServiceInfo();
+    ReadServiceInfo(); // nothing has changed since, but a scanner sees the same commands at every start
     m_AsciiTagList.AddIfAscii(EndorserString);
 }
 
@@ -242,7 +245,7 @@ void SDK_DRIVERC::EndDriver() {
     EndScanAhead(*this);
     MarkProgress(__LINE__);
     if (m_pKorPanel) m_pKorPanel->LockNotificationMessage();
-    StopDriverTimer();
+    StopDriverTimer(*this);
     m_OpenDialogs.SendToAll(WM_COMMAND, IDCANCEL, 0);
     CloseHelp(*this);
     MarkProgress(__LINE__);
@@ -262,7 +265,7 @@ void SDK_DRIVERC::EndDriver() {
     m_pKorPanel.reset();
     m_pBarcodeThread.reset();
     MarkProgress(__LINE__);
-    FreeBarcodeLibrary();
+    m_pBarcodeLibrary.reset();
     ClearPageBuffers(BothSidesOfSheet);
     TraceDelete("EndDriver", "m_lpregGeneral", m_lpregGeneral.get());
     m_lpregGeneral.reset();
@@ -276,9 +279,6 @@ void SDK_DRIVERC::EndDriver() {
 std::span<const DeviceListEntry> SDK_DRIVERC::GetDeviceList() const { return {}; }
 ModelTable SDK_DRIVERC::CreateModelTable() { return {GetModelParameterTable(), m_nModelStringId}; }
 int SDK_DRIVERC::GetModelLong(int id, int whenMissing) { return CreateModelTable().GetLong(id, whenMissing); }
-std::string SDK_DRIVERC::GetModelText(int id, const std::string& whenMissing) {
-    return CreateModelTable().GetText(id, whenMissing);
-}
 
 // ---- The Still Image device, which other programs borrow ----
 

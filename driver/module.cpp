@@ -1,9 +1,9 @@
 // The module as the system sees it: its exports, dialogs and strings, and the driver that it makes
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/Bexa/shading.h"
-#include "driver/host_side/help.h"
 #include "driver/host_side/maintenance.h"
 #include "driver/module_strings.h"
+#include "driver/panel/help.h"
 #include "driver/tagdefs/dialogs/driver_dialog.h"
 #include "platform/library_table.h"
 #include "sdklib/controls/file_buttons.h"

@@ -42,7 +42,6 @@ struct DeviceListEntry {
     int model;
     enum Bus : int { Scsi = 1, Usb } bus;
 };
-struct DETECT_BARCODE_INFO;
 struct PaperSizeEntry {
     const char* name;
     const char *width, *length; // "8.5in"; empty: in proportion to the other
@@ -51,7 +50,6 @@ struct PageSizeAlias {
     const char *name, *otherName;
 };
 enum class SheetMove { Eject, Load, Position }; // as the scanner numbers them
-enum WindowSide { AllWindows, FrontWindows, BackWindows };
 
 // The groups of settings are bases: a setting is reached by its own name (driver.Window). They are built in this order.
 // Every thread reads settings: the scan thread its own copies, the others the live values.
@@ -124,33 +122,12 @@ public:
     bool IsTwainHost() const; // the host has sent PixDrv::GetTwainInfo
     bool IsNotTwain() const;  // the opposite
 
-    // driver/FilterProcess/barcode/barcode_library.cpp
-    void LoadBarcodeLibrary();
-    void FreeBarcodeLibrary(); // after the barcode thread has ended
-    void EnterBarcodeRunZone();
-    void LeaveBarcodeRunZone();
-
-    // driver/FilterProcess/barcode/barcode_info.cpp
-    std::unique_ptr<DETECT_BARCODE_INFO> BuildBarcodeInfo(); // null: nothing to read
-
     // driver/life_cycle.cpp
     virtual std::span<const DeviceListEntry> GetDeviceList() const; // common: empty
     ModelTable CreateModelTable();                                  // view for the driver's model
     int GetModelLong(int id, int whenMissing);
-    std::string GetModelText(int id, const std::string& whenMissing);
     void ReleaseStiDevice();
     void ReopenStiDevice();
-
-    // driver/scan/driver_timer.cpp
-    void StartDriverTimer(int milliseconds, bool pollNow = false);
-    void StopDriverTimer();
-    void PollTestUnitReady(); // the timer's work; drops errors
-
-    // driver/host_side/helper_library.cpp
-    void HelperSetExceptionHandler();
-    void HelperRestoreBuffer();
-    void HelperSaveBuffer();          // keeps m_bTwainExecBatchSep
-    bool HelperIsMultiStartChecked(); // true without the library
 
     // driver/scsi/command_execution.cpp
     void ExecuteCommand(const SDKCmdC& cdb); // no data phase
@@ -174,7 +151,6 @@ public:
     bool IsStiConnection() const;
     std::optional<ServiceInfo> ReadServiceInfo();  // none: failed; fills m_abServiceData
     bool SendServiceInfo(const ServiceInfo& info); // counters and lamp times only
-    int ReadDiagnosticErrorCode();                 // scanner's code; negative: failed
     std::string GetHardwareErrorText(int code);
 
     // driver/scsi/scan_commands.cpp
@@ -206,9 +182,7 @@ public:
 
     // driver/scan/page_sequence.cpp
     void PageScan(int procCode);
-    enum class AfterError { None, Finish, Repeat, JudgeAgain };
-    AfterError ScanErrProc(int error); // throws what ends the page
-    void SetScanAhead();               // loads a sheet, starts its scan
+    void SetScanAhead(); // loads a sheet, starts its scan
 
     // driver/scan/feed_and_read.cpp
     void InitializeScanner();  // ready, eject; gives up quietly after ten tries
@@ -260,9 +234,7 @@ public:
     PaperPixels GetPaperSizePixels(int resolution = 0, bool asFed = false);
     virtual std::span<const PaperSizeEntry> GetPaperSizeTable() const { return {}; } // where paper and page differ
     virtual std::span<const PageSizeAlias> GetPageSizeAliasTable() const { return {}; }
-    bool GetPaperSizeByName(const std::string& name, Rational& width, Rational& length); // false: as large as its page
-    const char* MapPageSizeAlias(const std::string& name);                               // null: none
-    virtual void SetPageSizeLimits(RationalLimits& width, RationalLimits& length);       // fills both, writes no member
+    virtual void SetPageSizeLimits(RationalLimits& width, RationalLimits& length); // fills both, writes no member
 
     // driver/scan/geometry/scan_field.cpp: delivered image and scanned area
     ImageTerritoryInfo ImageTerritory(const PaperPixels& paper, int resolution = 0, bool asFed = false);
@@ -276,7 +248,6 @@ public:
 
     // driver/scan/geometry/scan_area.cpp
     void RestoreScanArea(int window);        // area back into the inch tags
-    void ApplyDetectedArea();                // rescales it, then RestoreScanArea
     int GetImageRotation(bool useDetection); // degrees
     int GetScanOrientation();                // DataOrientation with 2 and 4 exchanged
     void SetScanOrientation(int code);
@@ -286,43 +257,24 @@ public:
     int GetMaxLengthPixels(int resolution = 0);
     Rational GetMaxWidthInches();
     virtual Rational GetMaxLengthInches();
-    int GetCenteredOffset(int width, int offset, int resolution);
-    void GetScanInfo(ADDONINFO& info); // all fields but font and text
-    bool IsAutoFeedMode();             // ManualFeedEx is 3
+    bool IsAutoFeedMode(); // ManualFeedEx is 3
 
-    // driver/panel/stop_and_options.cpp
+    // driver/panel/stops.cpp
     void CheckPanelStop(int reason); // panel and scanner keys; PixError::NoPage, PixError::Cancelled or ScanStop
-    void MarkCancelPending(int reason);
     virtual int GetScannerStatus(int request = 0); // PanelStatus bits; common 0
-    int ErrorMessageBox(HWND owner, int code, const char* caption = nullptr, int style = MB_ICONWARNING);
-    int GetTextEnhancedMode(); // setscan.ini, as the next two
-    int GetTextEnhancedBrightness();
-    int GetTextEnhancedContrast();
-    bool IsAutoBrightness();
-    bool IsBrightnessExActive();
-    void MeasureAheadonpagescanByScanPageStart(); // throws Cancelled while the driver ends
-    void MeasureAheadonpagescanByScanReadData();  // throws Cancelled while the driver ends
-    void ScanCancelCommon();                      // scanner, state and panel after a cancel
+    void MeasureAheadonpagescanByScanPageStart();  // throws Cancelled while the driver ends
+    void MeasureAheadonpagescanByScanReadData();   // the same
+    void ScanCancelCommon();                       // scanner, state and panel after a cancel
 
     // driver/scan/batch_separation.cpp
     int HandleBatchSepNo(int number);                    // 0 asks CheckBatchSepRequest
     bool CheckBatchSepRequest(int* panelBits = nullptr); // accepted now? bits in and out
-    bool TwainExecBatchSep(bool duringRead);             // PixError::EndOfZone after a flush
-    void BatchSeparationByCaseColorMode(int mode);       // a separator page; 100: data only
-
-    // driver/scan/image_data.cpp
-    DataMsgPtr AllocateReadBuffer();                        // 1 MiB
-    DataMsgPtr AllocateBlockBuffer(CPageImageBuffer& page); // next whole lines, 64 KiB
-    // Leaves the part to send
-    void WritePageData(DataMsgPtr& data, bool last, bool writeFront, bool writeBack, int splitMode = 0);
-    std::pair<DataMsgPtr, DataMsgPtr> SplitReadData(DataMsgPtr source, int frontBytes, int backBytes, int mode);
-    bool IsPageBuffered() const {
-        return m_pPageFrontImageBuffer.bPageComplete || m_pPageBackImageBuffer.bPageComplete;
-    }
 
     // driver/scan/page_data.cpp
     void ScanReadDataProc(int flags); // sends one block
-    void PageProcessingDone();        // of a side; the next one is chosen
+    bool IsPageBuffered() const {
+        return m_pPageFrontImageBuffer.bPageComplete || m_pPageBackImageBuffer.bPageComplete;
+    }
     void ClearPageBuffers(FrontBackFlags sides);
 
     // driver/scan/forward_tags.cpp
@@ -339,19 +291,8 @@ public:
     bool IsTextPutIntoImage(); // what the imprinter prints stands in the image of this side too
     void GetEndorserString(FilterParameter* page = nullptr); // once a page; null: into m_qScan
 
-    // driver/FilterProcess/filter_messages.cpp
-    bool HandleFilterMessage(SDKMsgC& message, FilterParameter& parameter);              // true: stored, drop it
-    bool ApplyForwardTag(SDKMsgTagLongC& message, FilterParameter& parameter);           // true: stored, drop it
-    void ApplyForwardRational(const SDKMsgTagRatC& message, FilterParameter& parameter); // stored and passed on
-    bool DeleteMessage(MsgPtr& message); // true: it carried another one, which waits in m_qExtInfo now
-    void PutExtraQueueFromExtInfoQueue();
-    void SendImageParameter(const FilterParameter& parameter);              // description tags into m_qExtra
-    void SendImageData1M(ImagePtr image, const FilterParameter& parameter); // null: nothing
-
     // driver/scan/rescan/heavy_image.cpp
-    HEAVYIMAGEINFO GetHeavistImageMulti(); // all windows merged
     virtual HEAVYIMAGEINFO MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second);
-    void DumpHeavyImageInfo(const HEAVYIMAGEINFO& info); // log
 
     // driver/scan/rescan/re_sampling.cpp
     bool GetReSamplingAutoSizeOnly(int window = 0);    // 0: the current one
@@ -389,8 +330,6 @@ public:
     int ExchangePanelField(int OperationPanelRecord::*field, int value); // all others are sent as they were read
     virtual int SetScanModeFlags(int /*value*/, bool /*query*/) { return 0; } // MF bit of the scan mode
     void SendPanelSetting(int item, int value, int counter = 0);              // counter only for CounterItem
-    int GetStartButtonColor();                                                // 0 none, 1 idle, 2 waiting
-    void SetStartButtonColor(int colour);
 
     // driver/scsi/imprinter.cpp
     void LoadEndorserCounters();                                        // registry to scanner; not during a scan
@@ -402,25 +341,17 @@ public:
     // driver/scsi/endorser_counters.cpp
     bool GetEndorserCounterDigits(int& count, int& counter1, int& counter2); // preload both; values, not digits
     int SetEndorserCounters(int counter1, int counter2);                     // 0 or the code
-    Choice GetEndorserOrientationChoice();
-    Choice GetEndorserTimingChoice();
     virtual Choice GetEndorserIncReasonChoice(int defaultValue);
     virtual Choice GetEndorserResetReasonChoice(int defaultValue);
-    Choice GetPatchOrientationChoice();
 
-    // driver/tagdefs/driver_tags.cpp
-    template <class Value>
-    void SetAllWindows(MemberTag<Value>& tag, int index, const std::type_identity_t<Value>& value,
-                       WindowSide side = AllWindows);
-    template <class Value>
-    void WriteAllWindows(MemberTag<Value>& tag, int index, const std::type_identity_t<Value>& value,
-                         WindowSide side = AllWindows);             // without the enable rule
-    int GetOnSide(MemberTag<int>& tag, int index, WindowSide side); // what a front or back view reads
-    int GetFrontWindowIndex(SDKTagBaseC& tag);                      // 0: no value for each window
-    int GetBackWindowIndex(SDKTagBaseC& tag);
-    void SwapWindows(int first, int second); // PixDrv::SwapWindows
-    void SpreadBrightnessToWindows();        // when a preference or dialog is saved
-    void StoreFrontWindowBrightness();       // when a preference is loaded
+    // driver/tagdefs/window_values.cpp
+    void WriteAllWindows(LongTag& tag, int index, int value); // without the enable rule
+    void SpreadBrightnessToWindows();                         // when a preference or dialog is saved
+    void StoreFrontWindowBrightness();                        // when a preference is loaded
+
+    // driver/tagdefs/filter_tags.cpp
+    bool IsAutoBrightness();
+    int GetTextEnhancedMode(); // setscan.ini
 
     // driver/tagdefs/tag_names.cpp
     std::string GetTagName(int id); // empty: unknown
@@ -433,23 +364,15 @@ public:
     virtual std::vector<unsigned char> ShadingReadEx(int type, Rational resolution);
 
 private:
-    void PrepareDriver();            // once the scanner is this driver's
-    void PutCarried(MsgPtr message); // into m_qScan, for the host: the filter thread hands it on behind the page
+    void PrepareDriver(); // once the scanner is this driver's
     void RunStep(void (SDK_DRIVERC::*step)(int), int flags);
     void AbandonLoadedPage();
     void FinishPage(int flags);
     void StartBatch(int flags);
     void FinishBatch(int flags);
     void ClearKeysPressed();
-    void CheckStopKey();
     void SendUserGamma();
     void CorrectJpegSize(Bytes data);
     int ReadTransfer(Bytes destination);
-    bool ReplayBlock(CPageImageBuffer& page);
-    bool ReadBlock();
-    void PutImageData(DataMsgPtr data, bool isLast);
-    void WriteImageData(CPageImageBuffer& page);
-    void KeepBackPage();
-    void CancelIfEnding(const char* logLine);
     ListedDriver m_Listed;
 };

@@ -1,7 +1,5 @@
-#pragma once
-
 // ASPI for Win32: the request blocks that wnaspi32.dll takes, and its functions, found with GetProcAddress.
-
+#pragma once
 #include <cstddef>
 
 #include "platform/windows.h"

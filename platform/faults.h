@@ -1,7 +1,5 @@
-#pragma once
-
 // The faults that tests ask for, as the platform's own functions see them.
-
+#pragma once
 #include "platform/testing.h"
 
 #include <mutex>

@@ -1,8 +1,6 @@
-#pragma once
-
 // The two runtimes of the scanning interface that the driver module is linked to. The number behind a function is
 // its ordinal there.
-
+#pragma once
 #include <cstddef>
 #include <cstdint>
 

@@ -1,7 +1,5 @@
-#pragma once
-
 // What the driver module tells the system about itself while it loads: its exported functions, dialogs and strings.
-
+#pragma once
 #include "platform/windows.h"
 
 #include <span>

@@ -1,7 +1,5 @@
-#pragma once
-
 // For tests of code that starts a program and watches it. CommandLines and EndProcesses are in testing.h.
-
+#pragma once
 #include <string>
 
 namespace platform {

@@ -1,7 +1,5 @@
-#pragma once
-
 // Each source's own part of platform::Reset.
-
+#pragma once
 namespace platform {
 
 void ResetClock();

@@ -1,8 +1,6 @@
-#pragma once
-
 // The scanners that the buses offer, for tests. What one scanner can be told and asked is in scanner.h.
 // At first there is one TQ-7730X with an empty feeder at "SCSI 3" and no Still Image device.
-
+#pragma once
 #include <compare>
 #include <string>
 

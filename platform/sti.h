@@ -1,8 +1,6 @@
-#pragma once
-
 // Still Image: the devices that STI.DLL lists, and the way to send them SCSI commands. `StiCreateInstanceW` is found
 // with GetProcAddress. Results below 0 are failures.
-
+#pragma once
 #include <cstddef>
 
 #include "platform/windows.h"

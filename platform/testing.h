@@ -1,11 +1,10 @@
-#pragma once
-
-// What tests set and read. The simulated scanner and the buses have their own hooks in scanner.h.
+// What tests set and read. What belongs to the scanner is in scanner/scanner.h, what to the buses in
+// scanner_testing.h.
 //
 // PLATFORM_ROOT names the folder that stands for the machine's drives: C:\Windows\x is $PLATFORM_ROOT/C/Windows/x.
 // Without it the folder "root" beside the platform library is used. Either is made with the start state when it is
 // missing or empty.
-
+#pragma once
 #include "platform/library_table.h"
 #include "platform/system/root.h"
 #include "platform/windows.h"

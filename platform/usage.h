@@ -1,7 +1,5 @@
-#pragma once
-
 // What a program holds of the system, for tests that look for leaks.
-
+#pragma once
 #include <cstddef>
 
 namespace platform {

@@ -1,8 +1,6 @@
-#pragma once
-
 // The part of the Windows interface that this system uses. Paths keep their Windows form; the folder that stands
 // for the machine's drives is named by PLATFORM_ROOT (see testing.h).
-
+#pragma once
 #include <pthread.h>
 
 #include <cstddef>

@@ -7,7 +7,12 @@ set -eu
 upwards='^platform/.*"(KorClassLib|sdklib|driver)/
 ^KorClassLib/.*"(sdklib|driver)/
 ^sdklib/.*"driver/
-^driver/(log|FilterProcess)/.*"driver/(scan|panel|tagdefs|host_side)/
+^driver/log/.*"driver/(scsi|FilterProcess|panel|scan|tagdefs|host_side)/
+^driver/scsi/.*"driver/(FilterProcess|panel|scan|tagdefs|host_side)/
+^driver/FilterProcess/.*"driver/(panel|scan|tagdefs|host_side)/
+^driver/panel/.*"driver/(tagdefs|host_side)/
+^driver/scan/.*"driver/(tagdefs|host_side)/
+^driver/tagdefs/.*"driver/host_side/
 ^driver/FilterProcess/(steps|detect|libraries)/.*"driver/sdk_driver.h
 ^driver/[^B/]*/.*"driver/Bexa/'
 ! git grep '^#include "' -- '*.h' '*.cpp' | grep -E "$upwards" || exit 1

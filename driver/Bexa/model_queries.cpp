@@ -1,6 +1,5 @@
 // Answers of the family to questions that settings and scan steps ask of every model
 #include "driver/Bexa/bexa_driver.h"
-#include "driver/tagdefs/tag_rules.h"
 #include <algorithm>
 
 // The counters of the imprinter start again with a file, count pages, or stand still.

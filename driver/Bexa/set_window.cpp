@@ -4,10 +4,11 @@
 #include "driver/log/driver_log.h"
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"
-#include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/millimetres.h"
 #include "KorClassLib/scoped_value.h"
+#include "sdklib/setscan_ini.h"
 #include "sdklib/tags/tag_scopes.h"
+#include <algorithm>
 #include <cstdlib>
 
 namespace {
@@ -28,7 +29,9 @@ void SetExposure(WindowData& window, int brightness, int contrast) {
 }
 void SetEnhancedText(Driver& driver, WindowData& window) {
     SetFormat(window, Grey, 8);
-    SetExposure(window, driver.GetTextEnhancedBrightness(), driver.GetTextEnhancedContrast());
+    const int brightness = ReadSetscanNumber(driver, "TextEnhancedBrightness", driver.m_lTextEnhancedBrightness);
+    const int contrast = ReadSetscanNumber(driver, "TextEnhancedContrast", driver.m_lTextEnhancedContrast);
+    SetExposure(window, std::clamp(brightness, 0, 255), std::clamp(contrast, 0, driver.m_lContrastMax));
 }
 
 void SetFormatOfSettings(Driver& driver, WindowData& window) {

@@ -70,12 +70,6 @@ constexpr ForwardedField ForwardedFields[] = {
     {"lTextEnhancedBrightness", &F::lTextEnhancedBrightness, &P::TextEnhancedBrightness},
     {"lPagePackingMode", &F::lPagePackingMode, &P::Page_Packing_Mode},
     {"lCompression", &F::lCompression, &P::Comp}};
-
-bool IsSwitchedOn(const SDKMsgC& message, int tagId) {
-    if (message.GetMsgType() != SDK_MSG_TAG_LONG) return false;
-    const auto& tag = static_cast<const SDKMsgTagLongC&>(message);
-    return tag.m_wTagId == tagId && tag.m_lValue != 0;
-}
 } // namespace
 
 std::span<const ForwardedField> GetForwardedFields() { return ForwardedFields; }
@@ -89,16 +83,7 @@ void TakeForwardTags(const ForwardTags& tags, FilterParameter& parameter) {
     parameter.lpDetectBarcodeInfo = tags.lDetectBarcodeInfo;
 }
 
-bool SDK_DRIVERC::HandleFilterMessage(SDKMsgC& message, FilterParameter& parameter) {
-    switch (message.GetMsgType()) {
-    case SDK_MSG_TAG_LONG: return ApplyForwardTag(static_cast<SDKMsgTagLongC&>(message), parameter);
-    case SDK_MSG_TAG_RAT: ApplyForwardRational(static_cast<SDKMsgTagRatC&>(message), parameter); return false;
-    case SDK_MSG_ERROR: return static_cast<SDKMsgErrorC&>(message).m_nCode == 0;
-    default: return false;
-    }
-}
-
-bool SDK_DRIVERC::ApplyForwardTag(SDKMsgTagLongC& message, FilterParameter& parameter) {
+static bool ApplyForwardTag(SDKMsgTagLongC& message, FilterParameter& parameter) {
     if (const auto tags = SDKMsgTagRecordC<ForwardTags>::Take(message)) return TakeForwardTags(*tags, parameter), true;
     if (auto info = SDKMsgTagRecordC<ADDONINFO>::Take(message)) return parameter.lpAddonInfo = std::move(info), true;
     if (message.m_wTagId == TagId::ProcessThisPage) return true;
@@ -107,35 +92,34 @@ bool SDK_DRIVERC::ApplyForwardTag(SDKMsgTagLongC& message, FilterParameter& para
     parameter.*tag->value = message.m_lValue;
     return !tag->passedOn;
 }
-
-void SDK_DRIVERC::ApplyForwardRational(const SDKMsgTagRatC& message, FilterParameter& parameter) {
+static void ApplyForwardRational(const SDKMsgTagRatC& message, FilterParameter& parameter) {
     if (message.m_wTagId == TagId::XResolution) parameter.XRes = message.m_Value;
     if (message.m_wTagId == TagId::YResolution) parameter.YRes = message.m_Value;
 }
 
-bool IsJobSepDetectedMessage(const SDKMsgC& message) { return IsSwitchedOn(message, TagId::JobSepDetected); }
-bool IsProcessThisPageMessage(const SDKMsgC& message) { return IsSwitchedOn(message, TagId::ProcessThisPage); }
-
-// ---- What belongs behind the page's data ----
-
-bool SDK_DRIVERC::DeleteMessage(MsgPtr& message) {
-    MsgPtr carried = SDKMsgTagRecordC<SDKMsgC>::Take(*message);
-    if (!carried) return false;
-    PutBuffer(m_qExtInfo, std::move(carried));
-    message.reset();
-    return true;
+bool HandleFilterMessage(SDKMsgC& message, FilterParameter& parameter) {
+    switch (message.GetMsgType()) {
+    case SDK_MSG_TAG_LONG: return ApplyForwardTag(static_cast<SDKMsgTagLongC&>(message), parameter);
+    case SDK_MSG_TAG_RAT: ApplyForwardRational(static_cast<SDKMsgTagRatC&>(message), parameter); return false;
+    case SDK_MSG_ERROR: return static_cast<SDKMsgErrorC&>(message).m_nCode == 0;
+    default: return false;
+    }
 }
-void SDK_DRIVERC::PutExtraQueueFromExtInfoQueue() {
-    WriteDriverLog("PutExtraQueueFromExtInfoQueue");
-    while (!m_qExtInfo.IsEmpty()) PutBuffer(m_qExtra, GetBuffer(m_qExtInfo));
+
+bool IsProcessThisPageMessage(const SDKMsgC& message) {
+    if (message.GetMsgType() != SDK_MSG_TAG_LONG) return false;
+    const auto& tag = static_cast<const SDKMsgTagLongC&>(message);
+    return tag.m_wTagId == TagId::ProcessThisPage && tag.m_lValue != 0;
 }
 
 // ---- The finished image, to the host ----
 
-void SDK_DRIVERC::SendImageParameter(const FilterParameter& parameter) {
+void SendImageParameter(Driver& driver, const FilterParameter& parameter) {
     WriteDriverLog("CustomFilterPages Image Parameter Send");
-    if (m_bEnding) ThrowError(PixError::Software);
-    const auto send = [this](int id, int value) { PutBuffer(m_qExtra, std::make_unique<SDKMsgTagLongC>(id, value)); };
+    if (driver.m_bEnding) ThrowError(PixError::Software);
+    const auto send = [&](int id, int value) {
+        driver.PutBuffer(driver.m_qExtra, std::make_unique<SDKMsgTagLongC>(id, value));
+    };
     const bool colour = parameter.TrueSamplesPerPixel == 3;
     send(TagId::BitsPerSample, parameter.TrueBitsPerSample);
     send(TagId::SamplesPerPixel, parameter.TrueSamplesPerPixel);
@@ -165,7 +149,7 @@ void SendImageData8K(Driver& driver, const CImageInfo& image) {
 void SendImageData64K(Driver& driver, const SDKMsgDataC& data) { SendInPortions(driver, data.GetData(), 0x10000); }
 
 // A block of lines travels on in its own memory; only a page that is worked on as a whole has to be cut up.
-void SDK_DRIVERC::SendImageData1M(ImagePtr image, const FilterParameter& parameter) {
+void SendImageData1M(Driver& driver, ImagePtr image, const FilterParameter& parameter) {
     if (!image) return;
     constexpr size_t Largest = 0x100000;
     if (image->GetSpp() != 1 && image->GetSpp() != 3) ThrowError(PixError::Unknown);
@@ -173,6 +157,6 @@ void SDK_DRIVERC::SendImageData1M(ImagePtr image, const FilterParameter& paramet
     const size_t size = image->GetSize();
     if (size <= Largest)
         if (BlockMemory pixels = image->DetachBuffer())
-            return SendData(*this, std::make_unique<SDKMsgDataC>(std::move(pixels), size));
-    SendInPortions(*this, {image->GetBuffer(), size}, Largest);
+            return SendData(driver, std::make_unique<SDKMsgDataC>(std::move(pixels), size));
+    SendInPortions(driver, {image->GetBuffer(), size}, Largest);
 }

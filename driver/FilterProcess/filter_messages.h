@@ -1,14 +1,18 @@
-// Messages of the filter thread: the marks that a page may bring, and image data in small portions
+// Messages of the filter thread: what a page is told before its data, and its finished image for the host
 #pragma once
 #include "KorClassLib/image_info.h"
 #include "sdklib/session/messages.h"
 
+class FilterParameter;
 class SDK_DRIVERC;
 
-// The bytes as they are, into m_qExtra; PixError::Software while the driver ends
+bool IsProcessThisPageMessage(const SDKMsgC& message);                  // the page is to go through the steps
+bool HandleFilterMessage(SDKMsgC& message, FilterParameter& parameter); // true: all of it is stored there
+
+// Into m_qExtra; PixError::Software while the driver ends
+void SendImageParameter(SDK_DRIVERC& driver, const FilterParameter& parameter);
+void SendImageData1M(SDK_DRIVERC& driver, ImagePtr image, const FilterParameter& parameter); // null: nothing
+// The bytes as they are
 void SendData(SDK_DRIVERC& driver, DataMsgPtr data); // in one piece
 void SendImageData8K(SDK_DRIVERC& driver, const CImageInfo& image);
 void SendImageData64K(SDK_DRIVERC& driver, const SDKMsgDataC& data);
-
-bool IsProcessThisPageMessage(const SDKMsgC& message); // the page is to go through the steps
-bool IsJobSepDetectedMessage(const SDKMsgC& message);  // it is a separator sheet

@@ -104,7 +104,6 @@ public:
     void AddDetectorRequests(CFilterParams& requests) const; // the copies of the page that its detectors want
 
     int GetBrightness() const { return Brightness > 0 ? Brightness : 128; }
-    int GetDropOut() const { return IsFrontSide() ? FrontDropOut : BackDropOut; }
     int GetTotalOffsetLines() const { return UpperOffsetLine + LowerOffsetLine; }
     int GetFinalWidth() const { return Is(FilterState::PageRotation) ? AddScaleLength : AddScaleWidth; }
     int GetFinalLength() const { return Is(FilterState::PageRotation) ? AddScaleWidth : AddScaleLength; }

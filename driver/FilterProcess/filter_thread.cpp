@@ -23,6 +23,19 @@ void FlushExtInfoQueue(Driver& driver) {
     driver.m_qExtInfo.Clear();
 }
 
+// A message that carries another one: that one waits there until the page's data are through.
+bool HoldBackCarried(Driver& driver, MsgPtr& message) {
+    MsgPtr carried = SDKMsgTagRecordC<SDKMsgC>::Take(*message);
+    if (!carried) return false;
+    driver.PutBuffer(driver.m_qExtInfo, std::move(carried));
+    message.reset();
+    return true;
+}
+void PutExtraQueueFromExtInfoQueue(Driver& driver) {
+    WriteDriverLog("PutExtraQueueFromExtInfoQueue");
+    while (!driver.m_qExtInfo.IsEmpty()) driver.PutBuffer(driver.m_qExtra, driver.GetBuffer(driver.m_qExtInfo));
+}
+
 void ThreadProcessInitialize(Driver& driver, FilterParameter& parameter) {
     WriteDriverLog("ThreadProcessInitialize");
     parameter.Clear();
@@ -82,7 +95,7 @@ void PageFilter::NextPage() {
 bool PageFilter::Handle(MsgPtr message) {
     const int type = message->GetMsgType();
     if (m_Driver.m_bEnding) ThrowError(PixError::Software);
-    if (type == SDK_MSG_ERROR && m_bMarked) m_Driver.SendImageParameter(m_Parameter);
+    if (type == SDK_MSG_ERROR && m_bMarked) SendImageParameter(m_Driver, m_Parameter);
     if (EndsScan(*message)) {
         WriteDriverLog("SDK_DRIVERC ThreadProcess  ->  EXIT_Check Yes");
         m_Driver.PutBuffer(m_Driver.m_qExtra, std::move(message));
@@ -94,8 +107,8 @@ bool PageFilter::Handle(MsgPtr message) {
         return true;
     }
     if (type == SDK_MSG_WINDOW_START) m_bWindowStarted = true;
-    if (m_Driver.DeleteMessage(message)) return true;
-    if (m_bMarked && m_Driver.HandleFilterMessage(*message, m_Parameter)) return true;
+    if (HoldBackCarried(m_Driver, message)) return true;
+    if (m_bMarked && HandleFilterMessage(*message, m_Parameter)) return true;
     if (m_bWindowStarted) {
         if (type == SDK_MSG_DATA && m_bMarked) {
             TakeData(DataMsgPtr(static_cast<SDKMsgDataC*>(message.release())));
@@ -104,7 +117,7 @@ bool PageFilter::Handle(MsgPtr message) {
         if (type == SDK_MSG_WINDOW_DONE) {
             if (m_bMarked) FinishPage();
             EndWindow();
-            m_Driver.PutExtraQueueFromExtInfoQueue();
+            PutExtraQueueFromExtInfoQueue(m_Driver);
         }
     }
     if (type == SDK_MSG_NEXTPAGE) NextPage();
@@ -116,7 +129,7 @@ void PageFilter::StartPage() {
     if (std::exchange(m_bPageStarted, true)) return;
     m_Pipeline.emplace(m_Driver, m_Parameter);
     m_Parameter.ClearLineCounters();
-    m_Driver.SendImageParameter(m_Parameter);
+    SendImageParameter(m_Driver, m_Parameter);
     m_bWholePage = m_Parameter.NeedsPageProcessing() || Context().GetSetting("Page Process") != 0;
 }
 
@@ -152,7 +165,7 @@ void PageFilter::TakeBlock(ImagePtr block) {
     block->SetHeight(m_Parameter.ClipToRemainingLines(block->GetHeight()));
     if (block->GetHeight() == 0) return;
     m_Parameter.m_lDeliveredLines += block->GetHeight();
-    m_Driver.SendImageData1M(std::move(block), m_Parameter);
+    SendImageData1M(m_Driver, std::move(block), m_Parameter);
 }
 
 void PageFilter::FinishPage() {
@@ -165,7 +178,7 @@ void PageFilter::FinishPage() {
 // The steps may change its size. A separator's page has no data.
 void PageFilter::FinishJpegPage() {
     DataMsgPtr stream = m_Jpeg.IsEmpty() ? nullptr : JpegDataToImage(m_Jpeg, m_Parameter, Context());
-    m_Driver.SendImageParameter(m_Parameter);
+    SendImageParameter(m_Driver, m_Parameter);
     if (stream) SendData(m_Driver, std::move(stream));
 }
 
@@ -178,7 +191,7 @@ ImagePtr PageFilter::FilterWholePage() {
     ImagePtr joined = m_Blocks.Join(m_Parameter.Is(FilterState::Deskew) ? GroundColumns : 0);
     ImagePtr page = PageFilterProcess(std::move(joined), m_Parameter, Context());
     if (!page) return nullptr;
-    m_Driver.SendImageParameter(m_Parameter);
+    SendImageParameter(m_Driver, m_Parameter);
     m_Parameter.m_lDeliveredLines += page->GetHeight();
     return page;
 }
@@ -206,8 +219,8 @@ void PageFilter::FinishImage() {
     const unsigned bytes = (page ? page->GetSize() : 0) + (fill ? fill->GetSize() : 0);
     CPerfStopwatch watch;
     watch.Start();
-    m_Driver.SendImageData1M(std::move(page), m_Parameter);
-    m_Driver.SendImageData1M(std::move(fill), m_Parameter);
+    SendImageData1M(m_Driver, std::move(page), m_Parameter);
+    SendImageData1M(m_Driver, std::move(fill), m_Parameter);
     watch.Stop();
     WriteDriverLogF("Send image data to application. %u[bytes], %lld[milliseconds]", bytes,
                     watch.GetElapsedMicroseconds() / 1000);

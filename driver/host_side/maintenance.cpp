@@ -1,6 +1,7 @@
 #include "driver/host_side/maintenance.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
+#include "driver/tagdefs/dialogs/driver_dialog.h"
 #include "KorClassLib/byte_helpers.h"
 #include "KorClassLib/handle_holder.h"
 #include "sdklib/controls/locked_control.h"

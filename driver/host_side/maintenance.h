@@ -10,8 +10,6 @@ struct MaintenanceCommand {
     std::string program, arguments;
 };
 
-constexpr int AdjustmentButton = 1042;
-
 // 0: it runs, and the driver is busy until it has ended. Else PixError::Software. No command: there is no such program.
 int StartMaintenance(SDK_DRIVERC& driver, HWND owner, const std::optional<MaintenanceCommand>& command);
 void EndMaintenanceWatch(SDK_DRIVERC& driver); // the driver ends first: the program runs on, and keeps the scanner

@@ -1,4 +1,5 @@
 // What the driver adds to single messages of the host, before and after the framework serves them
+#include "driver/FilterProcess/barcode/barcode_library.h"
 #include "driver/log/driver_log.h"
 #include "driver/scan/batch_separation.h"
 #include "driver/scan/sheet_life.h"
@@ -6,6 +7,7 @@
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/dialogs/driver_dialog.h"
 #include "driver/tagdefs/tag_rules.h"
+#include "driver/tagdefs/window_values.h"
 #include "sdklib/dispatch/host_call.h"
 #include "sdklib/dispatch/host_memory.h"
 #include "sdklib/dispatch/pix_messages.h"
@@ -39,11 +41,11 @@ template <class Step> void IgnoringErrors(Step step) {
 
 void EnterNewStack(Driver& driver) {
     WriteDriverLog("EnterNewStack");
-    driver.EnterBarcodeRunZone();
+    if (driver.m_pBarcodeLibrary && !driver.m_bEnding) driver.m_pBarcodeLibrary->EnterRunZone();
 }
 void LeaveNewStack(Driver& driver) {
     WriteDriverLog("LeaveNewStack");
-    driver.LeaveBarcodeRunZone();
+    if (driver.m_pBarcodeLibrary && !driver.m_bEnding) driver.m_pBarcodeLibrary->LeaveRunZone();
 }
 
 // ---- Identifiers that the host knows by another number ----
@@ -79,11 +81,6 @@ Then TranslateId(HostCall& call) {
 }
 
 // ---- Before the framework ----
-Then KeepPermissionText(HostCall& call) {
-    call.driver.m_szPermText = OptionalTextAt(call.parameter1).substr(0, MAX_PATH - 1);
-    return Then::Framework;
-}
-
 Then ReadGammaFile(HostCall& call) {
     Driver& driver = call.driver;
     if (!driver.m_bDeviceInitialized || !driver.m_bDriverStarted) return Then::Framework;
@@ -181,7 +178,7 @@ Then ExplainHardwareError(HostCall& call) {
 }
 
 Then SwapWindows(HostCall& call) {
-    call.driver.SwapWindows(call.Number1(), call.Number2());
+    ::SwapWindows(call.driver, call.Number1(), call.Number2());
     return Then::Finished;
 }
 
@@ -299,8 +296,7 @@ struct PreHandler {
     int message;
     Then (*handle)(HostCall&);
 };
-constexpr PreHandler PreHandlers[] = {{PixDrv::Permissions, KeepPermissionText},
-                                      {PixDrv::SetNext, DetachNext},
+constexpr PreHandler PreHandlers[] = {{PixDrv::SetNext, DetachNext},
                                       {PixDrv::SwapWindows, SwapWindows},
                                       {PixDrv::GetString, ExplainHardwareError},
                                       {PixDrv::GetLong, ReadLong},

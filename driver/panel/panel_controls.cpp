@@ -4,7 +4,6 @@
 #include "driver/panel/scan_panel.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
-#include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/scoped_value.h"
 #include "sdklib/localisation.h"
 #include "sdklib/tags/tag_scopes.h"

@@ -1,5 +1,5 @@
 #include "driver/panel/panel_events.h"
-#include "driver/host_side/help.h"
+#include "driver/panel/help.h"
 #include "driver/panel/panel_library.h"
 #include "driver/panel/panel_list.h"
 #include "driver/panel/scan_panel.h"

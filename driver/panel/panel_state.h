@@ -1,7 +1,7 @@
 // The operator panel, on the scanner and on the screen
 #pragma once
-#include "driver/host_side/host_info.h"
 #include "driver/panel/kor_panel.h"
+#include "driver/panel/panel_log.h"
 #include "driver/scsi/panel_records.h"
 #include <atomic>
 #include <memory>
@@ -14,18 +14,21 @@ class PanelPrescan;
 struct PanelState {
     std::unique_ptr<KorPanelC> m_pKorPanel;
     KorPanelLog m_PanelLog;
-    std::atomic<bool> m_bStartKeyPressed = false;
-    std::atomic<bool> m_bScanStopRequest = false;
+    std::atomic<bool> m_bStartKeyPressed = false; // until ScannerButton has told it, or a scan uses it up
+
+    // Three stops that wait. A key that was pressed outside of a scan lets one more sheet through, ...
     std::atomic<bool> m_bStopKeyPending = false;
-    std::atomic<bool> m_bPanelStopPending = false;
-    std::atomic<bool> m_bPanelSettingsPending = false;
-    std::atomic<bool> m_bInPanelPrescan = false;
-    PanelReadCache m_PanelRead; // ScanReadPanel writes it, under m_csReadPanel
-    std::atomic<bool> m_bReadingPanel = false;
-    std::atomic<bool> m_bPanelWasVisible = false; // when it was last destroyed
+    std::atomic<bool> m_bScanStopRequest = false;  // ... then no further sheet is fed. The scan's end uses it up.
+    std::atomic<bool> m_bPanelStopPending = false; // pressed during a scan, for the next CheckPanelStop that can act
+
+    std::atomic<bool> m_bPanelSettingsPending = false; // the operator's changes wait for the next ScanReadPanel
+    std::atomic<bool> m_bInPanelPrescan = false;       // the viewer is open
+    PanelReadCache m_PanelRead;                        // ScanReadPanel writes it, under m_csReadPanel
+    std::atomic<bool> m_bReadingPanel = false;         // one thread asks the scanner, the others take the last answer
+    std::atomic<bool> m_bPanelWasVisible = false;      // when it was last destroyed
 
     // Of the thread that scans
-    bool m_bWaitingOnPanel = false;
+    bool m_bWaitingOnPanel = false;         // for the start key
     bool m_bFirstPanelPoll = false;         // the scanner's keys were not seen up since the wait began
     std::optional<DWORD> m_dwPaperSeenTick; // since then paper has lain in the feeder
     PanelPrescan* m_pPrescan = nullptr;     // the one that runs

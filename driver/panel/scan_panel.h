@@ -18,8 +18,5 @@ bool TakesPanelChanges(const SDK_DRIVERC& driver); // some models take them only
 bool IsScanGivenUp(SDK_DRIVERC& driver);           // the driver ends, or nobody reads the scan's pages any more
 int PanelPollProc(SDK_DRIVERC& driver);            // PanelStatus bits of the scanner's side
 
-// Fails a running scan and waits for its thread. Nothing calls it: EndDriver cancels the scan instead.
-void MeasureAheadonpagescanByEndDriver(SDK_DRIVERC& driver);
-
 // The top of a window that makes way for the mouse; as it is when the mouse is not near it
 int TopAwayFromCursor(const RECT& window, POINT cursor, int screenHeight);

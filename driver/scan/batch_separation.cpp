@@ -132,39 +132,39 @@ void SDK_DRIVERC::HandleBatchSep() {
 }
 
 // A TWAIN host has no sign for a separator: the page carries the news, and ends early when the sheet is to be dropped.
-bool SDK_DRIVERC::TwainExecBatchSep(bool duringRead) {
+void TwainExecBatchSep(Driver& d, bool duringRead) {
     constexpr int MostBytes = 8192;
     WriteDriverLog("TwainExecBatchSep");
-    const bool keepsSheet = JobSep::KeepsSheet(m_lDetectJobSepMode);
-    if (keepsSheet ? duringRead : !JobSep::DropsSheet(m_lDetectJobSepMode)) return false;
-    JobSepDetected = 1;
-    PutBuffer(m_qNextPage, std::make_unique<SDKMsgTagLongC>(JobSepDetected.GetTagId(), 1));
-    if (keepsSheet) return true;
-    int left = GetByteSync({.resolution = XResolution.Dpi()});
+    const bool keepsSheet = JobSep::KeepsSheet(d.m_lDetectJobSepMode);
+    if (keepsSheet ? duringRead : !JobSep::DropsSheet(d.m_lDetectJobSepMode)) return;
+    d.JobSepDetected = 1;
+    d.PutBuffer(d.m_qNextPage, std::make_unique<SDKMsgTagLongC>(d.JobSepDetected.GetTagId(), 1));
+    if (keepsSheet) return;
+    int left = d.GetByteSync({.resolution = d.XResolution.Dpi()});
     WriteDriverLogF("HandleBatchSep puts %d bytes of SDKMsgDataC", left);
-    for (; left > 0; left -= MostBytes) PutBuffer(m_qScan, Zeros(std::min(left, MostBytes)));
+    for (; left > 0; left -= MostBytes) d.PutBuffer(d.m_qScan, Zeros(std::min(left, MostBytes)));
     ThrowError(PixError::EndOfZone);
 }
 
 // A page of one empty line stands for the separator. Mode 100 sends it without its description.
-void SDK_DRIVERC::BatchSeparationByCaseColorMode(int mode) {
+void BatchSeparationByCaseColorMode(Driver& d, int mode) {
     constexpr int OnlyData = 100;
     WriteDriverLog("BatchSeparationByCaseColorMode Start");
-    const int width = (m_MaxWidth * XResolution).IntegerPart(), lines = 1;
+    const int width = (d.m_MaxWidth * d.XResolution).IntegerPart(), lines = 1;
     if (mode != OnlyData) {
-        PutTags(*this, {{TagId::ProcessThisPage, 0},
-                        {TagId::ImageWidth, width},
-                        {TagId::ImageLength, lines},
-                        {TagId::XPosition, XPosition},
-                        {TagId::YPosition, YPosition}});
-        PutBuffer(m_qScan, std::make_unique<SDKMsgTagRatC>(TagId::XResolution, XResolution));
-        PutBuffer(m_qScan, std::make_unique<SDKMsgTagRatC>(TagId::YResolution, YResolution));
-        PutTags(*this, {{TagId::BitsPerSample, BitsPerSample}, {TagId::SamplesPerPixel, SamplesPerPixel}});
-        if (IsImageKind(ImageKind::Colour)) PutColourForm(*this);
+        PutTags(d, {{TagId::ProcessThisPage, 0},
+                    {TagId::ImageWidth, width},
+                    {TagId::ImageLength, lines},
+                    {TagId::XPosition, d.XPosition},
+                    {TagId::YPosition, d.YPosition}});
+        d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagRatC>(TagId::XResolution, d.XResolution));
+        d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagRatC>(TagId::YResolution, d.YResolution));
+        PutTags(d, {{TagId::BitsPerSample, d.BitsPerSample}, {TagId::SamplesPerPixel, d.SamplesPerPixel}});
+        if (d.IsImageKind(ImageKind::Colour)) PutColourForm(d);
     }
-    const int bytes = IsImageKind(ImageKind::BiLevel) ? (width + 7) / 8 : width;
-    const int lineBytes = RoundUp(bytes, 4) * SamplesPerPixel;
-    PutBuffer(m_qScan, Compression == Jpeg ? CreateJpegPageMsg(width, lines, BitsPerSample, SamplesPerPixel)
-                                           : Zeros(lineBytes * lines));
+    const int bytes = d.IsImageKind(ImageKind::BiLevel) ? (width + 7) / 8 : width;
+    const int lineBytes = RoundUp(bytes, 4) * d.SamplesPerPixel;
+    d.PutBuffer(d.m_qScan, d.Compression == Jpeg ? CreateJpegPageMsg(width, lines, d.BitsPerSample, d.SamplesPerPixel)
+                                                 : Zeros(lineBytes * lines));
     WriteDriverLog("BatchSeparationByCaseColorMode End");
 }

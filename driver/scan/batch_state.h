@@ -7,22 +7,23 @@
 
 // The scan thread's, and between two scans the host's. What is atomic is shared while a scan runs.
 struct BatchState {
-    std::atomic<bool> m_bEnding = false;
-    std::atomic<bool> m_bInScanPages = false;
-    std::atomic<bool> m_bScanBatchFinish = false;
-    std::atomic<bool> m_bInScanPageLoaded = false;
-    int m_lLastScanError = 0;
-    int m_lStepArgument = 0;
-    int m_lDetectJobSepMode = 0, m_lSavedDetectJobSep = 0;
-    int m_lScanAheadPagesLeft = 0;
-    unsigned short m_wMaxDocuments = 0;
-    std::atomic<bool> m_bBatchMode = false;
-    std::atomic<bool> m_bScanAheadActive = false;
-    std::atomic<unsigned> m_lBatchStartTime = 0;
-    std::atomic<unsigned> m_lLastPageTime = 0;
-    std::atomic<bool> m_bSidesShareSettings = false;
-    std::atomic<bool> m_bScanTypeLocked = false;
-    std::vector<BatchScanSize> m_lpBatchScanSize;
-    int m_lBatchScanSizeRotation = 0;
-    ImageParameterRecord m_LastImageParameter;
+    std::atomic<bool> m_bEnding = false;             // EndDriver runs: every thread gives up
+    std::atomic<bool> m_bInScanPages = false;        // the scan thread is in ScanPages
+    std::atomic<bool> m_bScanBatchFinish = false;    // the batch is being ended: a stop comes too late
+    std::atomic<bool> m_bInScanPageLoaded = false;   // the host's thread answers the question for paper
+    int m_lLastScanError = 0;                        // of the last step; a batch and a page begin with 0
+    int m_lStepArgument = 0;                         // the flags of the step in work, for a stop or cancel from within
+    int m_lDetectJobSepMode = 0;                     // DetectJobSep as TakeSettings found it
+    int m_lSavedDetectJobSep = 0;                    // the host's, put back at the end of the batch
+    int m_lScanAheadPagesLeft = 0;                   // images that the host still wants; 0: no limit
+    unsigned short m_wMaxDocuments = 0;              // sheets for which the scanner was asked; 0: no limit
+    std::atomic<bool> m_bBatchMode = false;          // the scanner feeds the next sheet by itself
+    std::atomic<bool> m_bScanAheadActive = false;    // ScanAhead as this scan began
+    std::atomic<unsigned> m_lBatchStartTime = 0;     // 0 behind the first page
+    std::atomic<unsigned> m_lLastPageTime = 0;       // when the host last took a page
+    std::atomic<bool> m_bSidesShareSettings = false; // IsFrontBackSameSetting as the last step found it
+    std::atomic<bool> m_bScanTypeLocked = false;     // ScanType stays as it is while a sheet is loaded for it
+    std::vector<BatchScanSize> m_lpBatchScanSize;    // of each window, the front's first, for RestoreScanArea
+    int m_lBatchScanSizeRotation = 0;                // the TagRotationPage for which they hold
+    ImageParameterRecord m_LastImageParameter;       // as TakeSettings found them, to see whether they have changed
 };

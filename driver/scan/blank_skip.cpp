@@ -16,7 +16,7 @@ namespace {
 void CheckStop(Driver& d, int procCode) {
     if (d.m_ScannerState.Is(bScan) ? !d.m_bBatchMode : d.m_bPageFed) return;
     try {
-        d.MarkCancelPending(procCode);
+        if (procCode != PaperQuestion && d.m_bScanCancel) d.m_bPanelStopPending = true;
         d.CheckPanelStop(procCode);
         const bool isSheetNext = !d.m_ScannerState.Is(bScan);
         if (d.m_bPanelStopPending || (isSheetNext && d.m_bScanStopRequest)) ThrowError(PixError::NoPage);

@@ -1,8 +1,23 @@
 // The text that the imprinter put on the sheet, on its way to the host and into the image
+#include "driver/FilterProcess/addon_info.h"
 #include "driver/log/driver_log.h"
+#include "driver/scan/queue_traffic.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include <algorithm>
+
+static void DescribePage(Driver& d, ADDONINFO& info) {
+    info.lPaperOffsetX = d.EndorserXOffset;
+    info.lPaperOffsetY = d.EndorserYOffset;
+    info.lEndorserAddonType = d.EndorserAddonType;
+    info.lDocumentOrientation = d.m_nSideRotation.of(d.m_bKor_Front) / 90 + 1;
+    info.lEndorserOrientation = d.EndorserOrientation;
+    info.lEndorserCharacterOrder = d.EndorserCharacterOrder;
+    info.bEndorserSmallFont = d.EndorserSmallFont != 0;
+    const ImageTerritoryInfo territory = d.ImageTerritoryPLUS_Margin(d.GetPaperSizePixels(), d.GetDeskewMargin());
+    info.lScannerOffsetX = territory.TrueImageXPositionPLUS;
+    info.lScannerOffsetY = territory.TrueImageYPositionPLUS;
+}
 
 bool SDK_DRIVERC::IsTextPutIntoImage() {
     const int side = m_bKor_Front ? 0 : 1;
@@ -19,7 +34,7 @@ void SDK_DRIVERC::GetEndorserString(FilterParameter* page) {
             auto info = std::make_unique<ADDONINFO>();
             constexpr size_t LongestText = 99;
             text.copy(info->stAddString, LongestText);
-            GetScanInfo(*info);
+            DescribePage(*this, *info);
             if (page)
                 page->lpAddonInfo = std::move(info);
             else
@@ -30,7 +45,7 @@ void SDK_DRIVERC::GetEndorserString(FilterParameter* page) {
         if (page) // it may still turn out blank
             GetPageImageBuffer().EndorserText = text;
         else
-            PutCarried(std::make_unique<SDKMsgTagAsciiC>(TagId::LastPageEndorser, text));
+            PutCarried(*this, std::make_unique<SDKMsgTagAsciiC>(TagId::LastPageEndorser, text));
     } catch (int code) {
         WriteDriverLogF("GetEndorserString error %d", code); // the page goes on without its text,
         if (page) CheckSheetLost();                          // unless a jam has taken it out of its buffer

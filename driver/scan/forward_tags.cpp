@@ -8,7 +8,6 @@
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
-#include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/millimetres.h"
 #include "KorClassLib/round_up.h"
 #include <cstdlib>
@@ -64,7 +63,7 @@ void SetRequests(Driver& d, ForwardTags& tags, bool forFilterThread, bool enhanc
 
 std::shared_ptr<DETECT_BARCODE_INFO> WantedBarcodes(Driver& d) {
     LongTag& read = d.m_bKor_Front ? d.BarAutoReadFront : d.BarAutoReadBack;
-    return read != 0 ? d.BuildBarcodeInfo() : nullptr;
+    return read != 0 ? BuildBarcodeInfo(d) : nullptr;
 }
 
 struct PageTerritory {

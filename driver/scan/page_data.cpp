@@ -1,9 +1,97 @@
 // The data of a page on their way to the host: read from the scanner, or from the buffer where the page is kept
+#include "driver/FilterProcess/filter_process.h"
+#include "driver/helper_library.h"
 #include "driver/log/driver_log.h"
+#include "driver/scan/batch_separation.h"
+#include "driver/scan/duplex_data.h"
+#include "driver/scan/queue_traffic.h"
 #include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
+#include "KorClassLib/round_up.h"
+#include <algorithm>
 #include <cstdlib>
+
+namespace {
+// The filtered page takes the place of what the scanner delivered.
+void TakeFilteredPage(CPageImageBuffer& page) {
+    if (!page.bImageFilterDone) return;
+    if (!page.pPage) ThrowError(PixError::Software);
+    page.Clear();
+    WriteToPage(page, "lpImageData->Write", {page.pPage->GetBuffer(), page.pPage->GetSize()}, true);
+    page.lLineBytes = page.pPage->Sync();
+    page.bImageFilterDone = false;
+    page.pPage.reset();
+}
+
+// The next lines that fit, all of them whole and padded. A JPEG stream has none.
+DataMsgPtr NextBlock(CPageImageBuffer& page, bool isJpeg, int lineUnit) {
+    constexpr size_t BlockSize = 0x10000;
+    auto data = std::make_unique<SDKMsgDataC>(BlockSize);
+    const size_t left = page.GetSize() - page.GetPointer();
+    if (isJpeg) {
+        page.bEndReached = left <= BlockSize;
+        data->SetSize(std::min(left, BlockSize));
+        page.Read(data->GetData().data(), data->GetSize());
+        return data;
+    }
+    const size_t lineBytes = page.lLineBytes;
+    const size_t paddedLine = RoundUp(lineBytes, std::max(lineUnit, 1));
+    if (paddedLine == 0 || paddedLine > BlockSize) ThrowError(PixError::Software);
+    const size_t lines = std::min(BlockSize / paddedLine, left / lineBytes);
+    page.bEndReached = left - lines * lineBytes < lineBytes;
+    data->SetSize(lines * paddedLine);
+    const Bytes bytes = data->GetData();
+    std::ranges::fill(bytes, static_cast<unsigned char>(0));
+    for (size_t line = 0; line < lines; ++line) page.Read(&bytes[line * paddedLine], lineBytes);
+    return data;
+}
+
+void PutImageData(Driver& d, DataMsgPtr data, bool isLast) {
+    WriteBinaryImage(data->GetData(), isLast, d.GetWindowFormat().isJpeg);
+    d.PutBuffer(d.m_qScan, std::move(data));
+}
+
+// Both send one message and answer whether the page ends with it.
+bool ReplayBlock(Driver& d, CPageImageBuffer& page) {
+    TakeFilteredPage(page);
+    DataMsgPtr data = NextBlock(page, d.GetWindowFormat().isJpeg, d.m_lByteSync);
+    const bool isComplete = page.bEndReached;
+    PutImageData(d, std::move(data), isComplete);
+    if (isComplete) {
+        if (page.EndorserText && !std::exchange(d.m_bEndorserStringBuilt, true))
+            PutCarried(d, std::make_unique<SDKMsgTagAsciiC>(TagId::LastPageEndorser, *page.EndorserText));
+        const bool isFront = &page == &d.m_pPageFrontImageBuffer;
+        d.DataErase({.front = isFront, .back = !isFront || d.TagSpreadSize != 0});
+    }
+    return isComplete;
+}
+
+// The back came with the front, line by line. It is the next page.
+void KeepBackPage(Driver& d) {
+    if (d.TagReadPage == SidesCode::BackFirst) return d.ClearPageBuffers(BothSidesOfSheet);
+    d.ClearPageBuffers({.front = true});
+    d.m_pPageBackImageBuffer.SetPointer(0);
+    d.m_pPageBackImageBuffer.bPageComplete = true;
+    d.m_pPageBackImageBuffer.lLineBytes = d.GetByteSync();
+}
+
+bool ReadBlock(Driver& d) {
+    ImageBlock block = ReceiveBlock(d);
+    if (d.m_bBothSides) WritePageData(d, block.data, block.isLast, false, true);
+    PutImageData(d, std::move(block.data), block.isLast);
+    if (block.isLast && d.m_bBothSides && d.GetDuplexType() != EachSideAStream) KeepBackPage(d);
+    return block.isLast;
+}
+
+// Behind its last window, a side is no longer to come.
+void PageProcessingDone(Driver& d) {
+    const bool isSecond = d.m_bDuplexScanType && !d.IsFirstScanSide();
+    if (d.m_bReSamplingNotErase || std::abs(d.m_nWindow) != (isSecond ? d.WindowCountBack : d.WindowCountFront)) return;
+    WriteDriverLogF("%s Page Processing Done", d.m_bKor_Front ? "Front" : "Back");
+    (d.m_bKor_Front ? d.m_PageProcessingSides.front : d.m_PageProcessingSides.back) = false;
+}
+} // namespace
 
 void SDK_DRIVERC::ScanReadDataFirst(MsgPtr&, int) {
     m_ManualFeedPanelWait.Stop();
@@ -15,8 +103,8 @@ void SDK_DRIVERC::ScanReadData(MsgPtr&, int flags) {
         RunStep(&SDK_DRIVERC::ScanReadDataProc, flags);
     } catch (int code) {
         if (code == PixError::EndOfZone && IsTwainHost() && !std::exchange(m_bTwainPageEndDone, true)) {
-            HelperSaveBuffer();
-            if (std::exchange(m_bTwainExecBatchSep, false)) TwainExecBatchSep(false);
+            HelperSaveBuffer(m_bTwainExecBatchSep);
+            if (std::exchange(m_bTwainExecBatchSep, false)) TwainExecBatchSep(*this, false);
         }
         throw;
     }
@@ -28,68 +116,23 @@ void SDK_DRIVERC::ScanReadDataProc(int flags) {
     m_lStepArgument = flags;
     if (IsTwainHost() && m_bTwainExecBatchSep && !m_bTwainPageEndDone) {
         try {
-            TwainExecBatchSep(true);
+            TwainExecBatchSep(*this, true);
         } catch (int) {
-            HelperSaveBuffer();
+            HelperSaveBuffer(m_bTwainExecBatchSep);
             m_bTwainPageEndDone = true;
             m_bTwainExecBatchSep = false;
             throw;
         }
     }
     MeasureAheadonpagescanByScanReadData();
-    const bool isComplete = IsPageBuffered() ? ReplayBlock(GetPageImageBuffer()) : ReadBlock();
+    const bool isComplete = IsPageBuffered() ? ReplayBlock(*this, GetPageImageBuffer()) : ReadBlock(*this);
     if (isComplete) {
         ++m_lPagesScanned;
-        PageProcessingDone();
+        PageProcessingDone(*this);
         WriteDriverLog("ScanReadData PIX_ERR_ENDZONE");
         ThrowError(PixError::EndOfZone);
     }
     WriteDriverLog("ScanReadData END");
-}
-
-void SDK_DRIVERC::PutImageData(DataMsgPtr data, bool isLast) {
-    WriteBinaryImage(data->GetData(), isLast, GetWindowFormat().isJpeg);
-    PutBuffer(m_qScan, std::move(data));
-}
-
-// Both send one message and answer whether the page ends with it.
-bool SDK_DRIVERC::ReplayBlock(CPageImageBuffer& page) {
-    WriteImageData(page);
-    DataMsgPtr data = AllocateBlockBuffer(page);
-    const bool isComplete = page.bEndReached;
-    PutImageData(std::move(data), isComplete);
-    if (isComplete) {
-        if (page.EndorserText && !std::exchange(m_bEndorserStringBuilt, true))
-            PutCarried(std::make_unique<SDKMsgTagAsciiC>(TagId::LastPageEndorser, *page.EndorserText));
-        const bool isFront = &page == &m_pPageFrontImageBuffer;
-        DataErase({.front = isFront, .back = !isFront || TagSpreadSize != 0});
-    }
-    return isComplete;
-}
-
-bool SDK_DRIVERC::ReadBlock() {
-    ImageBlock block = ReceiveBlock(*this);
-    if (m_bBothSides) WritePageData(block.data, block.isLast, false, true);
-    PutImageData(std::move(block.data), block.isLast);
-    if (block.isLast && m_bBothSides && GetDuplexType() != EachSideAStream) KeepBackPage();
-    return block.isLast;
-}
-
-// The back came with the front, line by line. It is the next page.
-void SDK_DRIVERC::KeepBackPage() {
-    if (TagReadPage == SidesCode::BackFirst) return ClearPageBuffers(BothSidesOfSheet);
-    ClearPageBuffers({.front = true});
-    m_pPageBackImageBuffer.SetPointer(0);
-    m_pPageBackImageBuffer.bPageComplete = true;
-    m_pPageBackImageBuffer.lLineBytes = GetByteSync();
-}
-
-// Behind its last window, a side is no longer to come.
-void SDK_DRIVERC::PageProcessingDone() {
-    const bool isSecond = m_bDuplexScanType && !IsFirstScanSide();
-    if (m_bReSamplingNotErase || std::abs(m_nWindow) != (isSecond ? WindowCountBack : WindowCountFront)) return;
-    WriteDriverLogF("%s Page Processing Done", m_bKor_Front ? "Front" : "Back");
-    (m_bKor_Front ? m_PageProcessingSides.front : m_PageProcessingSides.back) = false;
 }
 
 void SDK_DRIVERC::ClearPageBuffers(FrontBackFlags sides) {

@@ -86,6 +86,56 @@ void PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
     ReScanNotice(d, Notice::Size); // automatic size was set after the side had been looked at
     d.RestoreScanArea(d.Window);
 }
+
+// The stop key lets one more sheet through. Asked before that sheet is loaded: a loaded one would leave unscanned.
+void CheckStopKey(Driver& d) {
+    if (d.IsPageBuffered() || IsSideWaiting(d) || d.ScanAhead == 1) return;
+    if (d.m_bScanStopRequest) ThrowError(PixError::NoPage);
+    if (d.m_bStopKeyPending.exchange(false)) d.m_bScanStopRequest = true;
+}
+
+enum class AfterError { None, Finish, Repeat, JudgeAgain };
+
+// The code that the host must see is thrown. Where the operator feeds the sheets, an empty feeder is no error: the scan
+// waits for the next sheet or for the stop key.
+AfterError ScanErrProc(Driver& d, int error) {
+    constexpr int PollInterval = 500;
+    bool stops = d.m_bScanStopRequest.exchange(false);
+    SheetIsGone(d);
+    // A batch of limited length is used up.
+    if (error == PixError::WrongState && SkipsBlankPages(d) && d.m_wMaxDocuments != 0) ThrowError(PixError::NoPage);
+    if (error == PixError::CancelledAtPanel) error = PixError::Cancelled;
+    if (error != PixError::NoPage || d.ManualFeedEx == 0) ThrowError(error);
+    if (d.ScanAhead == 1 && d.m_bScanStop.exchange(false)) ThrowError(PixError::NoPage);
+    if (!d.m_pKorPanel) ThrowError(PixError::NoPage);
+
+    d.CheckPanelStop(Continuation);
+    AfterError next = AfterError::Finish;
+    if (!stops) {
+        if (d.m_NoPageTimer.IsRunning()) {
+            WriteDriverLog("m_NoPageTimer.THROW(PIX_ERR_NOPAGE)");
+            d.m_bStartKeyPressed = false;
+            ThrowError(PixError::NoPage);
+        }
+        d.ObjectPosition(SheetMove::Eject);
+        const int keys = d.WaitForPaper(PollInterval);
+        d.m_bStartKeyPressed = d.m_bScanStopRequest = false;
+        if (keys & PanelStart) next = AfterError::Repeat;
+        stops = keys & PanelStop;
+    }
+    if (stops) {
+        if (!d.m_NoPageTimer.IsArmed()) {
+            WriteDriverLog("m_NoPageTimer.SetTime()");
+            d.m_NoPageTimer.SetTime();
+        }
+        ThrowError(PixError::NoPage);
+    }
+    if (d.m_Device.IsNoDevice()) ++d.m_nSimulatedNoPages;
+    d.RefreshSide();
+    WriteDriverLogF("###########   ScanErrProc     TagBatchPartition  -->>  %d   :   DetectJobSep  -->>  %d",
+                    int(d.TagBatchPartition), int(d.DetectJobSep));
+    return d.m_NewFile != NewFile::None ? AfterError::JudgeAgain : next;
+}
 } // namespace
 
 void SDK_DRIVERC::PageScan(int procCode) {
@@ -103,7 +153,7 @@ void SDK_DRIVERC::PageScan(int procCode) {
             RefreshSide();
             const int window = Window;
             if (!m_bPageFed && (window == 0 || window == 1) && error == AfterError::None) {
-                if (procCode != Continuation) CheckStopKey();
+                if (procCode != Continuation) CheckStopKey(*this);
                 FeedPage();
             }
             const bool isJudged = m_ReSamplingSides.IsFront() && !m_ReSamplingSides.IsBack();
@@ -116,57 +166,9 @@ void SDK_DRIVERC::PageScan(int procCode) {
             error = AfterError::None;
             WriteDriverLog("PageScanCommon End");
         } catch (int code) {
-            error = ScanErrProc(code);
+            error = ScanErrProc(*this, code);
         }
     } while (error != AfterError::None && error != AfterError::Finish);
-}
-
-// The stop key lets one more sheet through. Asked before that sheet is loaded: a loaded one would leave unscanned.
-void SDK_DRIVERC::CheckStopKey() {
-    if (IsPageBuffered() || IsSideWaiting(*this) || ScanAhead == 1) return;
-    if (m_bScanStopRequest) ThrowError(PixError::NoPage);
-    if (m_bStopKeyPending.exchange(false)) m_bScanStopRequest = true;
-}
-
-// The code that the host must see is thrown. Where the operator feeds the sheets, an empty feeder is no error: the scan
-// waits for the next sheet or for the stop key.
-SDK_DRIVERC::AfterError SDK_DRIVERC::ScanErrProc(int error) {
-    constexpr int PollInterval = 500;
-    bool stops = m_bScanStopRequest.exchange(false);
-    SheetIsGone(*this);
-    // A batch of limited length is used up.
-    if (error == PixError::WrongState && SkipsBlankPages(*this) && m_wMaxDocuments != 0) ThrowError(PixError::NoPage);
-    if (error == PixError::CancelledAtPanel) error = PixError::Cancelled;
-    if (error != PixError::NoPage || ManualFeedEx == 0) ThrowError(error);
-    if (ScanAhead == 1 && m_bScanStop.exchange(false)) ThrowError(PixError::NoPage);
-    if (!m_pKorPanel) ThrowError(PixError::NoPage);
-
-    CheckPanelStop(Continuation);
-    AfterError next = AfterError::Finish;
-    if (!stops) {
-        if (m_NoPageTimer.IsRunning()) {
-            WriteDriverLog("m_NoPageTimer.THROW(PIX_ERR_NOPAGE)");
-            m_bStartKeyPressed = false;
-            ThrowError(PixError::NoPage);
-        }
-        ObjectPosition(SheetMove::Eject);
-        const int keys = WaitForPaper(PollInterval);
-        m_bStartKeyPressed = m_bScanStopRequest = false;
-        if (keys & PanelStart) next = AfterError::Repeat;
-        stops = keys & PanelStop;
-    }
-    if (stops) {
-        if (!m_NoPageTimer.IsArmed()) {
-            WriteDriverLog("m_NoPageTimer.SetTime()");
-            m_NoPageTimer.SetTime();
-        }
-        ThrowError(PixError::NoPage);
-    }
-    if (m_Device.IsNoDevice()) ++m_nSimulatedNoPages;
-    RefreshSide();
-    WriteDriverLogF("###########   ScanErrProc     TagBatchPartition  -->>  %d   :   DetectJobSep  -->>  %d",
-                    int(TagBatchPartition), int(DetectJobSep));
-    return m_NewFile != NewFile::None ? AfterError::JudgeAgain : next;
 }
 
 void SDK_DRIVERC::SetScanAhead() {

@@ -1,6 +1,6 @@
 // Front and back of a sheet
 #pragma once
-#include "driver/scan/sides.h"
+#include "driver/sides.h"
 #include <vector>
 
 class SDK_DRIVERC;

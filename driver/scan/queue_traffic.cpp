@@ -25,13 +25,13 @@ MsgPtr SDK_DRIVERC::GetBuffer(SDKQueueC& queue) {
 void SDK_DRIVERC::PutThreadMessage(MsgPtr message) {
     const unsigned thread = GetCurrentThreadId();
     if (thread == m_dwScanThreadId)
-        PutCarried(std::move(message));
+        PutCarried(*this, std::move(message));
     else if (thread == m_dwFilterThreadId)
         PutBuffer(m_qExtInfo, std::move(message));
 }
 
-void SDK_DRIVERC::PutCarried(MsgPtr message) {
-    PutBuffer(m_qScan, std::make_unique<SDKMsgTagRecordC<SDKMsgC>>(TagId::CarriedMessage, std::move(message)));
+void PutCarried(Driver& d, MsgPtr message) {
+    d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagRecordC<SDKMsgC>>(TagId::CarriedMessage, std::move(message)));
 }
 
 void PutTags(Driver& d, std::initializer_list<std::pair<int, int>> tags) {

@@ -1,6 +1,7 @@
 // The first data step of a page: whether a new job begins here, and the page that tells the host so
 #include "driver/FilterProcess/detect/patch_code.h"
 #include "driver/log/driver_log.h"
+#include "driver/scan/batch_separation.h"
 #include "driver/scan/queue_traffic.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
@@ -63,7 +64,7 @@ void SDK_DRIVERC::PatchCodeBatchPartitionProc() {
     if (JobSep::DropsSheet(separation.mode)) {
         WriteDriverLog("PatchCodeBatchPartitionProc: put TAG_JOBSEPDETECTED");
         PutTags(*this, {{TagId::ProcessThisPage, 0}, {TagId::JobSepDetected, 1}});
-        BatchSeparationByCaseColorMode(0);
+        BatchSeparationByCaseColorMode(*this, 0);
     }
     WriteDriverLog("PatchCodeBatchPartitionProc: put TAG_DETECTJOBSEP");
     DetectJobSep = separation.mode;
@@ -87,5 +88,5 @@ void SDK_DRIVERC::PatchCodeBatchPartitionProc() {
 
 void SDK_DRIVERC::ProcessPendingBatchSep() {
     if (std::exchange(m_bDeferredBatchSep, false)) SDKDriverBaseC::HandleBatchSep();
-    if (m_bBatchSepRequested && JobSep::DropsSheet(DetectJobSep)) BatchSeparationByCaseColorMode(0);
+    if (m_bBatchSepRequested && JobSep::DropsSheet(DetectJobSep)) BatchSeparationByCaseColorMode(*this, 0);
 }

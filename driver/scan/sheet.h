@@ -4,7 +4,7 @@
 #include "driver/scan/geometry/geometry_records.h"
 #include "driver/scan/rescan/multi_scan_state.h"
 #include "driver/scan/scan_records.h"
-#include "driver/scan/sides.h"
+#include "driver/sides.h"
 #include <optional>
 
 // The scan thread's, and between two scans the host's. Nothing clears a part of it: the moments in sheet_life.h make it

@@ -1,12 +1,14 @@
 #include "driver/scan/whole_page.h"
 #include "driver/FilterProcess/filter_process.h"
 #include "driver/FilterProcess/steps/side_by_side.h"
+#include "driver/scan/duplex_data.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/rescan/size_detection.h"
 
 // While the size is open nobody knows how long a line is, and a JPEG stream has no lines.
 ImageBlock ReceiveBlock(Driver& d, const ImageForm& form) {
-    DataMsgPtr data = d.AllocateReadBuffer();
+    constexpr size_t ReadSize = 0x100000;
+    auto data = std::make_unique<SDKMsgDataC>(ReadSize);
     const TranStatus transfer = d.ReadTransferByteCalc(int(data->GetCapacity()), form);
     const int code = d.ReadRound(*data, transfer);
     if (code != 0 && code != PixError::EndOfImage) ThrowError(code);
@@ -21,7 +23,7 @@ static bool ReadPageBlock(Driver& d) {
     ImageBlock block = ReceiveBlock(d);
     const bool hasBothSides = d.m_bBothSides && d.GetDuplexType() != EachSideAStream;
     if (hasBothSides) {
-        d.WritePageData(block.data, block.isLast, true, true);
+        WritePageData(d, block.data, block.isLast, true, true);
     } else {
         WriteToPage(front, "m_pPageFrontImageBuffer.Write", block.data->GetData(), block.isLast);
         front.lLineBytes = block.lineBytes;

@@ -1,6 +1,7 @@
 // Windows of a page, the two sides of a sheet, and the end of a side
 #include "driver/log/driver_log.h"
 #include "driver/scan/geometry/rotation.h"
+#include "driver/scan/queue_traffic.h"
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/rescan_commands.h"
 #include "driver/scan/rescan/size_detection.h"
@@ -99,15 +100,14 @@ bool IsLastWindowOfSide(Driver& d) {
     const bool back = d.m_bDuplexScanType && !d.IsFirstScanSide();
     return std::abs(d.Window) == (back ? d.WindowCountBack : d.WindowCountFront);
 }
-
 } // namespace
 
 void SDK_DRIVERC::PutPageProcessingTags() {
-    PutCarried(std::make_unique<SDKMsgTagLongC>(TagId::LastPageSide, m_bKor_Front ? 0 : 1));
+    PutCarried(*this, std::make_unique<SDKMsgTagLongC>(TagId::LastPageSide, m_bKor_Front ? 0 : 1));
     const DirectionResult& direction = m_DirectionResult.of(m_bKor_Front);
     if (RecognizeDirection != 0 && direction.bRequested) {
         const int quarterTurn = direction.bDetected ? DegreesToOrientation(direction.lAngle) : 0;
-        PutCarried(std::make_unique<SDKMsgTagLongC>(RecognizedAngle.GetTagId(), quarterTurn));
+        PutCarried(*this, std::make_unique<SDKMsgTagLongC>(RecognizedAngle.GetTagId(), quarterTurn));
     }
     GetEndorserString();
     if (m_bReSamplingNotErase || (m_ReSamplingSides.IsBoth() && !IsLastWindowOfSide(*this))) return;

@@ -62,12 +62,9 @@ int SDK_DRIVERC::SetEndorserCounters(int counter1, int counter2) {
     return 0;
 }
 
-Choice SDK_DRIVERC::GetEndorserOrientationChoice() { return List({1, 2, 3, 4}); }
-Choice SDK_DRIVERC::GetEndorserTimingChoice() { return OnOff(); }
 Choice SDK_DRIVERC::GetEndorserIncReasonChoice(int defaultValue) {
     return List({0, 1, 2, 3, 4, 5, 6, 7}, defaultValue);
 }
 Choice SDK_DRIVERC::GetEndorserResetReasonChoice(int defaultValue) {
     return List({0, 1, 2, 3, 4, 5, 6, 7}, defaultValue);
 }
-Choice SDK_DRIVERC::GetPatchOrientationChoice() { return List({1, 2, 3, 4}); }

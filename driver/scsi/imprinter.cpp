@@ -2,7 +2,7 @@
 #include "driver/log/driver_log.h"
 #include "driver/scsi/command_set.h"
 #include "driver/sdk_driver.h"
-#include "driver/tagdefs/named_entries.h"
+#include "KorClassLib/named_entries.h"
 #include <algorithm>
 
 std::string SDK_DRIVERC::ReadImprinterData() {

@@ -11,7 +11,10 @@ void PanelReadCache::Store(const PanelReadRecord& state) {
     m_dwStamp = GetTickCount();
     m_bValid = true;
 }
-bool PanelReadCache::IsFresh() { return m_bValid = m_bValid && GetTickCount() - m_dwStamp < m_dwInterval; }
+bool PanelReadCache::IsFresh() {
+    constexpr unsigned Second = 1000;
+    return m_bValid = m_bValid && GetTickCount() - m_dwStamp < Second;
+}
 
 PanelReadRecord SDK_DRIVERC::GetReadPanel() {
     WriteDriverLog("GetReadPanel Start");
@@ -196,16 +199,3 @@ int SDK_DRIVERC::ExchangePanelValue(int startLed) {
 }
 
 // ---- The start button on the screen ----
-
-static constexpr int IdleColour = 1, WaitingColour = 2;
-
-int SDK_DRIVERC::GetStartButtonColor() {
-    if (PanelMode == 0 || !m_pKorPanel) return 0;
-    return m_pKorPanel->GetPhase() == PanelPhase::WaitsForStart ? WaitingColour : IdleColour;
-}
-
-void SDK_DRIVERC::SetStartButtonColor(int colour) {
-    if (PanelMode == 0 || !m_pKorPanel) return;
-    if (colour == IdleColour) m_pKorPanel->SetState(PanelPhase::Idle, false);
-    if (colour == WaitingColour) m_pKorPanel->SetState(PanelPhase::WaitsForStart, false);
-}

@@ -26,6 +26,6 @@ public:
 
 private:
     PanelReadRecord m_State;
-    unsigned m_dwStamp = 0, m_dwInterval = 1000;
+    unsigned m_dwStamp = 0;
     bool m_bValid = false;
 };

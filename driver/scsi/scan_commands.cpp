@@ -2,7 +2,6 @@
 #include "driver/log/driver_log.h"
 #include "driver/scsi/command_set.h"
 #include "driver/sdk_driver.h"
-#include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/byte_helpers.h"
 
 // ---- Preparing a scan ----
@@ -16,6 +15,15 @@ void SDK_DRIVERC::ModeSelect() {
 void SDK_DRIVERC::SetDefaultWindow() {}
 void SDK_DRIVERC::SendInitialSettings() {}
 
+// Pages lie in the middle of the scanner's field.
+static int GetCenteredOffset(Driver& d, int width, int offset, int resolution) {
+    constexpr int Percent = 100;
+    const InquiryInfo scanner = d.Inquiry();
+    const int scale = scanner.Basic_X_Resolution * Percent / std::max(resolution, 1);
+    if (scale == 0) ThrowError(PixError::Software);
+    return offset + (int(scanner.WindowWidth) * Percent / scale - width) / 2;
+}
+
 void SDK_DRIVERC::SetWindow(bool, int, int, int, int, int) {
     enum ImageComposition { LineArt = 0, Halftone = 1, Grey = 2, Colour = 5 };
     Command<SetWindowData> window;
@@ -26,7 +34,7 @@ void SDK_DRIVERC::SetWindow(bool, int, int, int, int, int) {
     window.Set<"YAxisUpperLeft">(YPosition);
     window.Set<"Brightness">(Brightness);
     const int pageWidth = (PageSize.GetPageDimensions().width * Rational(XResolution)).IntegerPart();
-    window.Set<"XAxisUpperLeft">(GetCenteredOffset(pageWidth, XPosition, XResolution.Dpi()));
+    window.Set<"XAxisUpperLeft">(GetCenteredOffset(*this, pageWidth, XPosition, XResolution.Dpi()));
 
     if (SamplesPerPixel != 1) {
         window.Set<"ImageComposition">(Colour);

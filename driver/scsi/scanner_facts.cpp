@@ -130,16 +130,6 @@ bool SDK_DRIVERC::SendServiceInfo(const ServiceInfo& info) {
 
 // ---- Hardware errors ----
 
-int SDK_DRIVERC::ReadDiagnosticErrorCode() {
-    Command<ReceiveDiagnosticResultsData> data;
-    try {
-        ExecuteReadData(Command<ReceiveDiagnosticResultsCDB>(), data);
-    } catch (int code) {
-        return code;
-    }
-    return data.Get<"ErrorCode">();
-}
-
 // The maker's library knows the errors of all models.
 std::string SDK_DRIVERC::GetHardwareErrorText(int code) {
     const LocaleContextGuard context(this);

@@ -63,8 +63,8 @@ template <int plain, int variant, auto symbology> static Row<int> VariantOf(cons
 }
 
 static void ResizeTypes(LongTag& tag, int, const int& count) {
-    constexpr int OFFERED = 14;
-    if (count >= 1 && count <= OFFERED) tag.driver.BarType.SetLength(static_cast<int>(count));
+    constexpr int Offered = 14;
+    if (count >= 1 && count <= Offered) tag.driver.BarType.SetLength(static_cast<int>(count));
 }
 
 // ---- Options ----

@@ -3,6 +3,8 @@
 #include "driver/tagdefs/address_tag.h"
 #include "driver/tagdefs/member_tag.h"
 
+enum : int { BrightnessIsAuto = -3, ContrastIsAuto = 0 }; // the values of Brightness and Contrast for "automatic"
+
 struct BrightnessTags {
     explicit BrightnessTags(Driver& driver);
     LongTag BrightnessAuto, BrightnessManual, Brightness, ContrastAuto, ContrastManual, Contrast;

@@ -1,6 +1,7 @@
 // Colours of the original that are dropped or emphasised, for each window
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/tag_rules.h"
+#include "driver/tagdefs/window_values.h"
 
 static const std::vector<ValueText> dropOuts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}};
 static const std::vector<ValueText> effects = {{0, "None"},
@@ -17,10 +18,10 @@ static const std::vector<ValueText> effects = {{0, "None"},
 
 // ---- The views of a side show and set the windows of the front or of the back.
 template <auto setting, WindowSide side> static int ReadSide(LongTag& view, int index) {
-    return view.driver.GetOnSide(view.driver.*setting, index, side);
+    return GetOnSide(view.driver.*setting, index, side);
 }
 template <auto setting, WindowSide side> static void WriteSide(LongTag& view, int index, const int& value) {
-    view.driver.SetAllWindows(view.driver.*setting, index, value, side);
+    SetAllWindows(view.driver.*setting, index, value, side);
 }
 template <auto setting, WindowSide side> static Row<int> SideView(const char* name) {
     return {.name = name,

@@ -4,7 +4,7 @@
 #include "sdklib/localisation.h"
 #include "sdklib/setscan_ini.h"
 
-static constexpr std::string_view ON = " on "; // "Orvik TQ-7730X on SCSI 3"
+static constexpr std::string_view On = " on "; // "Orvik TQ-7730X on SCSI 3"
 
 // A driver that has its connection asks no other scanner.
 Choice Config_1C::OwnChoice() {
@@ -18,12 +18,12 @@ Choice Config_1C::OwnChoice() {
 
 void Config_1C::WriteOwn(int index, const std::string& scanner) {
     Store(index, scanner);
-    const size_t on = scanner.rfind(ON, scanner.size() - std::min(scanner.size(), ON.size() + 1));
-    if (on == scanner.npos || on + ON.size() >= scanner.size()) return;
-    WriteSetscanTexts(driver, {{"Model", scanner.substr(0, on)}, {"Connection", scanner.substr(on + ON.size())}});
+    const size_t on = scanner.rfind(On, scanner.size() - std::min(scanner.size(), On.size() + 1));
+    if (on == scanner.npos || on + On.size() >= scanner.size()) return;
+    WriteSetscanTexts(driver, {{"Model", scanner.substr(0, on)}, {"Connection", scanner.substr(on + On.size())}});
 }
 void Config_1C::SetDefaultOne() {
-    SetAscii(ReadSetscanText(driver, "Model") + std::string(ON) + ReadSetscanText(driver, "Connection"));
+    SetAscii(ReadSetscanText(driver, "Model") + std::string(On) + ReadSetscanText(driver, "Connection"));
 }
 
 bool Config_1C::Offers(int model, const std::string& connection) {
@@ -59,7 +59,7 @@ void Config_1C::FindScanners() {
                 const std::string name = ModelName(id);
                 const bool isWanted = wanted.empty() || lstrcmpiA(wanted.c_str(), name.c_str()) == 0;
                 if (isWanted && Offers(id, connection))
-                    m_Scanners.push_back({std::string(name).append(ON).append(connection), id});
+                    m_Scanners.push_back({std::string(name).append(On).append(connection), id});
             }
         }
     } while (m_Scanners.empty() && !std::exchange(wanted, {}).empty());

@@ -1,8 +1,8 @@
 #include "driver/tagdefs/endorser_string.h"
 #include "driver/sdk_driver.h"
-#include "driver/tagdefs/text_helpers.h"
 #include "KorClassLib/byte_helpers.h"
 #include "platform/isis.h"
+#include "sdklib/text_helpers.h"
 #include <algorithm>
 #include <string_view>
 
@@ -10,7 +10,7 @@ struct Token {
     std::string_view name, scannerText;
     int width;
 };
-static constexpr Token TOKENS[] = {
+static constexpr Token Tokens[] = {
     {"TIME", "\\TIME", 8}, {"MDY", "\\MDY", 10}, {"DMY", "\\DMY", 10}, {"YMD", "\\YMD", 10},
     {"U", "\x1C", 1},      {"D", "\x1D", 1},     {"R", "\x1E", 1},     {"L", "\x1F", 1},
 };
@@ -71,8 +71,8 @@ private:
     }
     bool PutToken(std::string_view token) {
         if (!token.starts_with('C')) {
-            const auto* const known = std::ranges::find(TOKENS, token, &Token::name);
-            if (known == std::end(TOKENS)) return false;
+            const auto* const known = std::ranges::find(Tokens, token, &Token::name);
+            if (known == std::end(Tokens)) return false;
             Put(std::string(known->scannerText), known->width);
             return true;
         }
@@ -104,9 +104,9 @@ private:
 
 ImprinterText EndorserStringC::ToScannerString(const std::string& text, int counter1, int counter2) {
     enum { ByLanguage, TwoBackslashes, OneByte };
-    constexpr int JAPANESE = 0x11;
+    constexpr int Japanese = 0x11;
     const int backslash = driver.EndorserBackSlashChar;
     const bool isByte =
-        backslash == OneByte || (backslash == ByLanguage && PrimaryLanguage(isis::GetLanguage()) == JAPANESE);
+        backslash == OneByte || (backslash == ByLanguage && PrimaryLanguage(isis::GetLanguage()) == Japanese);
     return Converter(counter1, counter2, isByte).Convert(text.c_str());
 }

@@ -47,7 +47,7 @@ static void ChooseOrder(LongTag& tag, int index, const int& rightToLeft) {
 static const std::vector<ValueText> triggers = {
     {0, "New File"},  {1, "Separator"},  {2, "New File or Separator"}, {3, "Every Page"}, {4, "Never"},
     {5, "File Mark"}, {6, "Batch Mark"}, {7, "File or Batch Mark"}};
-static constexpr int NEVER = 4;
+static constexpr int Never = 4;
 
 // Start, step and restart of both counters share their limits.
 template <const CapabilityRange& range> static Row<int> CounterValue(const char* name, int id) {
@@ -64,7 +64,7 @@ static Row<int> Trigger(const char* name, int id, Choice (*choice)(Driver&)) {
             .enabled = IsOn<&Driver::EndorserEnable>,
             .panel = Panel::OffUnlessIdle,
             .choice = choice,
-            .disabled = NEVER,
+            .disabled = Never,
             .texts = triggers,
             .notify = true};
 }
@@ -138,7 +138,7 @@ EndorserTags::EndorserTags(Driver& driver) :
     EndorserTiming(driver, {
         .name    = "EndorserTiming", .id = 5333, .saved = true,
         .enabled = IsOn<&Driver::EndorserEnable>, .panel = Panel::OffUnlessIdle,
-        .choice  = [](Driver& d) { return d.GetEndorserTimingChoice(); },
+        .choice  = OnOff(),
         .texts   = {{0, "Every Page"}, {1, "New File"}},
         .notify  = true }),
 
@@ -167,7 +167,7 @@ EndorserTags::EndorserTags(Driver& driver) :
     EndorserOrientation(driver, {
         .name    = "EndorserOrientation", .id = 4199, .saved = true,
         .enabled = IsOn<&Driver::EndorserEnable>, .panel = Panel::OffUnlessIdle,
-        .choice  = [](Driver& d) { return d.GetEndorserOrientationChoice(); },
+        .choice  = List({1, 2, 3, 4}),
         .disabled = 1, .texts = quarterTurns,
         .notify  = true }),
 

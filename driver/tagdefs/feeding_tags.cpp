@@ -2,9 +2,9 @@
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
-#include "driver/tagdefs/text_helpers.h"
 #include "sdklib/localisation.h"
 #include "sdklib/tags/tag_scopes.h"
+#include "sdklib/text_helpers.h"
 #include <algorithm>
 
 static bool Has(Driver& d, unsigned feature) { return (d.m_dwFeatures & feature) != 0; }

@@ -3,6 +3,7 @@
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/localisation.h"
+#include "sdklib/setscan_ini.h"
 
 // ---- Edges: EdgeEmphasisEx is a slider that also switches them on
 static Choice EdgeIntensities(Driver& d) { return Range(d.m_EdgeEmphasisIntensityRange); }
@@ -17,9 +18,12 @@ static void SetEdgeSlider(LongTag& tag, int index, const int& intensity) {
 }
 
 // ---- Brightness: BrightnessEx is the setting that counts now
+bool SDK_DRIVERC::IsAutoBrightness() { return m_AutoExposureRange.supported && BrightnessAuto != 0; }
+int SDK_DRIVERC::GetTextEnhancedMode() { return ReadSetscanNumber(*this, "TextEnhancedMode", m_lTextEnhancedMode); }
 static LongTag& BrightnessInForce(Driver& d) {
     if (d.IsAutoBrightness()) return d.AEAdjustment;
-    if (d.IsBrightnessExActive()) return d.TextEnhanceBrightness;
+    if (d.GetTextEnhancedMode() == 1 && d.FilterTextEnhanced != 0 && d.IsImageKind(ImageKind::BiLevel))
+        return d.TextEnhanceBrightness;
     if (d.FilterAsc != 0) return d.FilterAscBrightness;
     return d.BrightnessManualFront;
 }

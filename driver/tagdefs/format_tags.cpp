@@ -4,6 +4,8 @@
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/localisation.h"
 
+int DitherPattern(Driver& driver) { return driver.Dither.GetChoice().FindAscii(driver.Dither.GetAscii()).value - 1; }
+
 enum : int { WhiteIsZero, BlackIsZero, Rgb, Palette }; // PhotoMetric
 enum : int { OptimizedPalette = 2, FixedPalette = 3 }; // ColorReductMethod
 

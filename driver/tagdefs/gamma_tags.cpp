@@ -3,8 +3,8 @@
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/dialogs/gamma_curve.h"
 #include "driver/tagdefs/tag_rules.h"
-#include "driver/tagdefs/text_helpers.h"
 #include "sdklib/localisation.h"
+#include "sdklib/text_helpers.h"
 #include <algorithm>
 #include <cctype>
 #include <cmath>

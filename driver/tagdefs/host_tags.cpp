@@ -72,9 +72,9 @@ static int BackBrightnessOfFront(Driver& d) {
 }
 
 static int ReadContrast(LongTag& tag, int) {
-    constexpr int HAS_AUTOMATIC_CONTRAST = 4101;
+    constexpr int HasAutomaticContrast = 4101;
     Driver& d = tag.driver;
-    const bool automatic = d.ContrastAutoUser != 0 && d.GetModelLong(HAS_AUTOMATIC_CONTRAST, 0) != 0;
+    const bool automatic = d.ContrastAutoUser != 0 && d.GetModelLong(HasAutomaticContrast, 0) != 0;
     return automatic ? int(ContrastIsAuto) : d.ContrastManualUser;
 }
 static void WriteContrast(LongTag& tag, int, const int& value) {
@@ -107,14 +107,12 @@ void ScannerCounterC::WriteCounter(int value) {
 
 // ---- JPEG ----
 
-static constexpr int BEST_JPEG = 100;
-static void UseJpegQuality(Driver& d) {
-    d.m_lJpegQuality = std::clamp(d.JpegCompressionFactor.Stored(0), 0, BEST_JPEG);
-}
+static constexpr int BestJpeg = 100;
+static void UseJpegQuality(Driver& d) { d.m_lJpegQuality = std::clamp(d.JpegCompressionFactor.Stored(0), 0, BestJpeg); }
 static void SetTwainJpegQuality(LongTag& tag, int index, const int& quality) {
-    static constexpr int LOW_TO_HIGH[] = {10, 75, 90}; // TWAIN's -3, -2 and -1
+    static constexpr int LowToHigh[] = {10, 75, 90}; // TWAIN's -3, -2 and -1
     const bool isNamed = quality >= -3 && quality < 0;
-    tag.driver.JpegCompressionFactor.SetLong(index, isNamed ? LOW_TO_HIGH[quality + 3] : quality);
+    tag.driver.JpegCompressionFactor.SetLong(index, isNamed ? LowToHigh[quality + 3] : quality);
 }
 
 // ---- Brightness in TWAIN's measure: 0 to 255 in hundredths, with the middle at 128 in both ----
@@ -136,6 +134,18 @@ static void SetThreshold(RationalTag& tag, int index, const Rational& threshold)
     tag.driver.BrightnessManual = ToDriverBrightness(threshold);
 }
 
+// The colours of the start button stand for the panel's phases.
+static constexpr int IdleColour = 1, WaitingColour = 2;
+static int ReadStartButtonColour(Driver& d) {
+    if (d.PanelMode == 0 || !d.m_pKorPanel) return 0;
+    return d.m_pKorPanel->GetPhase() == PanelPhase::WaitsForStart ? WaitingColour : IdleColour;
+}
+static void SetStartButtonColour(Driver& d, int colour) {
+    if (d.PanelMode == 0 || !d.m_pKorPanel) return;
+    if (colour == IdleColour) d.m_pKorPanel->SetState(PanelPhase::Idle, false);
+    if (colour == WaitingColour) d.m_pKorPanel->SetState(PanelPhase::WaitsForStart, false);
+}
+
 // clang-format off
 HostTags::HostTags(Driver& driver) :
     PatchcodeEnable(driver, {
@@ -149,7 +159,7 @@ HostTags::HostTags(Driver& driver) :
     PatchOrientation(driver, {
         .name    = "PatchOrientation", .id = 1813, .saved = true,
         .enabled = IsOn<&Driver::PatchcodeEnable>, .panel = Panel::OffUnlessIdle,
-        .choice  = [](Driver& d) { return d.GetPatchOrientationChoice(); },
+        .choice  = List({1, 2, 3, 4}),
         .disabled = 1, .texts = quarterTurns,
         .notify  = true,
         .twain   = 0x801C }),
@@ -163,11 +173,11 @@ HostTags::HostTags(Driver& driver) :
 
     StartButtonColor(driver, {
         .name    = "StartButtonColor", .id = 2152,
-        .choice  = List({1, 2}),
+        .choice  = List({IdleColour, WaitingColour}),
         .read    = [](LongTag& tag, int) {
-            return LogErrors("StartButtonColor", [&] { return tag.driver.GetStartButtonColor(); }); },
+            return LogErrors("StartButtonColor", [&] { return ReadStartButtonColour(tag.driver); }); },
         .write   = [](LongTag& tag, int, const int& colour) {
-            LogErrors("StartButtonColor", [&] { return tag.driver.SetStartButtonColor(colour), 0; }); },
+            LogErrors("StartButtonColor", [&] { return SetStartButtonColour(tag.driver, colour), 0; }); },
         .twain   = 0x8044 }),
 
     PanelStatusText(driver, {                                       // no panel of these scanners has room for a text
@@ -238,13 +248,13 @@ HostTags::HostTags(Driver& driver) :
 
     JpegCompressionFactor(driver, {
         .name    = "JpegCompressionFactor", .id = 4992,
-        .choice  = [](Driver& d) { return Range(0, BEST_JPEG, 1, int(d.m_lJpegQuality)); },
+        .choice  = [](Driver& d) { return Range(0, BestJpeg, 1, int(d.m_lJpegQuality)); },
         .read    = [](LongTag& tag, int) { return int(tag.driver.m_lJpegQuality); },
         .after   = UseJpegQuality }),
 
     TwainJpegQuality(driver, {
         .name    = "TwainJpegQuality", .id = 2172,
-        .choice  = [](Driver& d) { return Range(-3, BEST_JPEG, 1, int(d.m_lJpegQuality)); },
+        .choice  = [](Driver& d) { return Range(-3, BestJpeg, 1, int(d.m_lJpegQuality)); },
         .read    = [](LongTag& tag, int index) { return tag.driver.JpegCompressionFactor.GetLong(index); },
         .write   = SetTwainJpegQuality,
         .holders = [](Driver& d) { return TagGroup{&d.JpegCompressionFactor}; },

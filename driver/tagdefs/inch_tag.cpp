@@ -17,9 +17,6 @@ InchTagC::InchTagC(Driver& owner, const char* name, Axis along, AreaValue value)
       axis(along), m_Value(value) {}
 
 Rational InchTagC::GetScaledRational(int index) { return driver.PageSize.PageToPaper(Get(index)); }
-void InchTagC::SetScaledRational(int index, const Rational& inches) {
-    SetRational(index, driver.PageSize.PaperToPage(inches));
-}
 
 ResolutionC& InchTagC::GetResolution() { return axis == Horizontal ? driver.XResolution : driver.YResolution; }
 bool InchTagC::RunsAcrossFeeder() { return (driver.ScanOrientation ^ driver.DataOrientation ^ axis) & 1; }

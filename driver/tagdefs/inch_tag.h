@@ -10,7 +10,6 @@ public:
     InchTagC(Driver& owner, const char* name, Axis along, AreaValue value);
     using RationalTag::operator=;
     Rational GetScaledRational(int index); // on the paper that lies in the scanner
-    void SetScaledRational(int index, const Rational& inches);
 
     bool IsSize() const { return m_Value == AreaValue::Size; }
     ResolutionC& GetResolution();

@@ -57,7 +57,7 @@ std::string ReadyModeText(Driver& d, int mode) {
         if (Has(d, mode, TextEnhanced))
             return Translate(&d, d.m_lTextEnhancedMode == 1 ? "Advanced Text Enhancement" : "Text Enhanced");
         if (Has(d, mode, Asc)) return Translate(&d, "ASC");
-        if (pattern > 0) return Translate(&d, d.GetModelText(1050 + pattern, ""));
+        if (pattern > 0) return Translate(&d, d.CreateModelTable().GetText(1050 + pattern, ""));
     } else if (d.FilterEnhancedColorInternal.IsEnabled()) {
         if (Has(d, mode, SmoothColour)) return Translate(&d, "24-bit Smoothing Color");
         if (Has(d, mode, SmoothGrey)) return Translate(&d, "256-level Smoothing Gray");

@@ -2,6 +2,7 @@
 #include "driver/tagdefs/page_size.h"
 #include "driver/sdk_driver.h"
 #include <algorithm>
+#include <string_view>
 
 static bool IsSideways(LongTag& orientation) { return orientation.GetLong(0) % 2 == 0; }
 
@@ -27,14 +28,32 @@ void PageSizeC::SetInitialLimits(const Rational& maxWidth, const Rational& maxLe
     GetInitialLimits().length = maxLength;
 }
 
+static PageDimensions FindModelPage(const Driver& d, const std::string& name) { // zeros: none of the model's
+    const auto found = std::ranges::find(d.m_pPaperSizes, name, &SDKChoiceAsciiEntryC::text);
+    if (found == d.m_pPaperSizes.end()) return {};
+    return {UnpackRational16(found->value), UnpackRational16(found->second)};
+}
+// The paper in the scanner, where it is not as large as the page. A side that the table leaves out has the page's
+// proportions.
+static std::optional<PageDimensions> FindOtherPaper(Driver& d, const std::string& name) {
+    const auto table = d.GetPaperSizeTable();
+    const auto found = std::ranges::find(table, std::string_view(name), &PaperSizeEntry::name);
+    if (found == table.end()) return {};
+    const auto parse = [](const char* text) { return ParseMeasurement(text, 1, 200); };
+    const PageDimensions known{parse(found->width), parse(found->length)};
+    if (known.width != 0 && known.length != 0) return known;
+    const PageDimensions page = FindModelPage(d, name);
+    if ((known.width == 0 && known.length == 0) || page.width == 0) return {};
+    return known.width == 0 ? PageDimensions{known.length * page.width / page.length, known.length}
+                            : PageDimensions{known.width, known.width * page.length / page.width};
+}
+
 void PageSizeC::SetPageDimensions(const PageDimensions& page, bool rotated) {
-    PageDimensions scanned;
-    const bool otherPaper = driver.GetPaperSizeByName(GetAscii(), scanned.width, scanned.length);
-    if (!otherPaper) scanned = rotated ? page.Turned() : page;
+    const std::optional<PageDimensions> otherPaper = FindOtherPaper(driver, GetAscii());
     {
         const std::lock_guard lock(m_Lock);
-        m_Scanned = scanned;
-        m_bOtherPaper = otherPaper;
+        m_Scanned = otherPaper ? *otherPaper : rotated ? page.Turned() : page;
+        m_bOtherPaper = otherPaper.has_value();
     }
     Limits limits = GetInitialLimits();
     if (rotated) limits = {limits.lengthPixels, limits.widthPixels, limits.length, limits.width};

@@ -1,13 +1,9 @@
 // The page size, chosen by name: the scan area and the limits of the scanner follow it
 #pragma once
+#include "driver/scan/geometry/geometry_records.h"
 #include "driver/tagdefs/member_tag.h"
 #include "driver/tagdefs/page_size_store.h"
 #include <memory>
-
-struct PageDimensions {
-    Rational width, length; // inches
-    PageDimensions Turned() const { return {length, width}; }
-};
 
 class PageSizeC : public TextTag {
 public:
@@ -36,7 +32,6 @@ public:
 
     // Changes of the list; they answer the registry's code
     int SavePageSize(const StoredPageSize& size);
-    int AddRotatedPair(StoredPageSize size); // the size and the same sheet, turned
     int DeletePageSize(const std::string& name);
     int DeleteAllPageSizes();
     int SetVsName(const std::string& name, const std::string& partner); // the list shows it after its next change

@@ -6,7 +6,7 @@
 #include "sdklib/setscan_ini.h"
 #include <algorithm>
 
-static constexpr const char *LETTER = "Letter - 8.5 x 11 in", *A4 = "A4 - 210 x 297 mm";
+static constexpr const char *Letter = "Letter - 8.5 x 11 in", *A4 = "A4 - 210 x 297 mm";
 
 static bool EqualsInAnyCase(const std::string& left, const std::string& right) {
     return lstrcmpiA(left.c_str(), right.c_str()) == 0;
@@ -51,6 +51,14 @@ static Rational ScannerLimit(int pixels, ResolutionC& resolution, const Rational
 static bool IsMetric(const std::string& name) {
     return name.size() > 1 && name[0] >= 'A' && name[0] <= 'C' && name[1] >= '0' && name[1] <= '9';
 }
+// The other name of a size that has two
+static const char* FindAlias(Driver& driver, const std::string& name) {
+    for (const PageSizeAlias& alias : driver.GetPageSizeAliasTable()) {
+        if (name == alias.name) return alias.otherName;
+        if (name == alias.otherName) return alias.name;
+    }
+    return nullptr;
+}
 // The model's sizes come first and come back when they were deleted. The user's own are left alone.
 PageSizeC::Sizes PageSizeC::SeedStore() {
     const Rational width = ScannerLimit(driver.m_lMaxWidthPixels, driver.XResolution, driver.m_MaxWidth);
@@ -61,7 +69,7 @@ PageSizeC::Sizes PageSizeC::SeedStore() {
     for (const SDKChoiceAsciiEntryC& page : driver.m_pPaperSizes) {
         const auto stored = std::ranges::find(known, page.text, &StoredPageSize::name);
         const bool isKnown = stored != known.end();
-        const char* const alias = driver.MapPageSizeAlias(page.text);
+        const char* const alias = FindAlias(driver, page.text);
         StoredPageSize size{.name = page.text,
                             .width = static_cast<unsigned>(page.value),
                             .length = static_cast<unsigned>(page.second),
@@ -91,7 +99,7 @@ Choice PageSizeC::OwnChoice() {
 std::string PageSizeC::GetDefaultName() {
     if (!driver.IsTwainHost()) return driver.DefaultPageSize.Read(0);
     const int language = isis::GetLanguage();
-    return language == 1033 || language == 4105 ? LETTER : A4; // English, in the United States and in Canada
+    return language == 1033 || language == 4105 ? Letter : A4; // English, in the United States and in Canada
 }
 std::string PageSizeC::GetChoiceAscii(int entry, unsigned mask) {
     return IsCustom(entry) ? GetChoice().GetAscii(entry) : TextTag::GetChoiceAscii(entry, mask);
@@ -133,17 +141,6 @@ int PageSizeC::SavePageSize(const StoredPageSize& size) {
 }
 std::string PageSizeC::BuildRotatedName(const std::string& name) {
     return name + " " + Translate(&driver, "(Rotated)");
-}
-int PageSizeC::AddRotatedPair(StoredPageSize size) {
-    const std::string plain = size.name, turned = BuildRotatedName(plain);
-    size.partner = turned;
-    size.rotated = false;
-    if (const int result = SavePageSize(size)) return result;
-    size.name = turned;
-    size.partner = plain;
-    size.rotated = true;
-    std::swap(size.width, size.length);
-    return SavePageSize(size);
 }
 int PageSizeC::SetVsName(const std::string& name, const std::string& partner) {
     return GetStore().SetPartner(name, partner);

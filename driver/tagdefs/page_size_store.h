@@ -1,7 +1,7 @@
 // The page sizes of a user, kept in the registry: a key for each size, named as the list shows it.
 // Operations that change something answer the registry's own code, 0 on success.
 #pragma once
-#include "driver/tagdefs/named_entries.h"
+#include "KorClassLib/named_entries.h"
 
 struct StoredPageSize {
     std::string name;

@@ -2,10 +2,10 @@
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"
-#include "driver/tagdefs/text_helpers.h"
 #include "KorClassLib/millimetres.h"
 #include "sdklib/localisation.h"
 #include "sdklib/tags/tag_scopes.h"
+#include "sdklib/text_helpers.h"
 #include <algorithm>
 
 // A page whose size the scanner finds may be as large as it takes.

@@ -6,13 +6,6 @@
 PixelTagC::PixelTagC(Driver& owner, const char* name, int id, InchTagC& inches)
     : LongTag(owner, {.name = name, .id = id, .sticky = false}), m_Inches(inches) {}
 
-int PixelTagC::GetPixels(int index) {
-    return (m_Inches.GetScaledRational(index) * m_Inches.GetResolution()).IntegerPart();
-}
-void PixelTagC::SetPixels(int index, int pixels) {
-    m_Inches.SetScaledRational(index, pixels / Rational(m_Inches.GetResolution()));
-}
-
 int PixelTagC::Read(int) { return driver.GetAlignedAxisPixels(m_Inches.axis, m_Inches.IsSize()); }
 int PixelTagC::GetForScan(int) { return driver.GetRotatedAxisPixels(m_Inches.axis, m_Inches.IsSize()); }
 void PixelTagC::WriteOwn(int, const int& pixels) {

@@ -6,8 +6,6 @@ class PixelTagC : public LongTag {
 public:
     PixelTagC(Driver& owner, const char* name, int id, InchTagC& inches);
     using LongTag::operator=;
-    int GetPixels(int index); // on the paper that lies in the scanner
-    void SetPixels(int index, int pixels);
 
     int Read(int index) override;
     int GetForScan(int index) override; // after the image was turned

@@ -5,10 +5,10 @@
 
 // Vendor and product, with the blanks between them
 static std::string ReadProduct(TextTag& tag, int) {
-    constexpr size_t VENDOR = 8, LENGTH = 20;
+    constexpr size_t Vendor = 8, Length = 20;
     if (!tag.driver.m_bDriverStarted) return {};
     try {
-        const ConstBytes inquiry = tag.driver.StandardInquiry().subspan(VENDOR, LENGTH);
+        const ConstBytes inquiry = tag.driver.StandardInquiry().subspan(Vendor, Length);
         const auto* const text = reinterpret_cast<const char*>(inquiry.data());
         return std::string(text, strnlen(text, inquiry.size()));
     } catch (int code) {

@@ -7,7 +7,7 @@ struct PrivateTagName {
     const char* name;
 };
 // clang-format off
-static constexpr PrivateTagName PRIVATE_TAG_NAMES[] = {
+static constexpr PrivateTagName PrivateTagNames[] = {
     {0x700, "TAG_KOR_AUTOSTARTDELAY"},
     {0x701, "TAG_KOR_BLANKSKIP"},
     {0x702, "TAG_KOR_BLANKSKIP_THRESHOLD"},
@@ -117,6 +117,6 @@ static constexpr PrivateTagName PRIVATE_TAG_NAMES[] = {
 // clang-format on
 
 std::string SDK_DRIVERC::GetTagName(int id) {
-    const auto* const found = std::ranges::find(PRIVATE_TAG_NAMES, id, &PrivateTagName::id);
-    return found != std::end(PRIVATE_TAG_NAMES) ? found->name : m_PanelLog.GetTagName(id);
+    const auto* const found = std::ranges::find(PrivateTagNames, id, &PrivateTagName::id);
+    return found != std::end(PrivateTagNames) ? found->name : m_PanelLog.GetTagName(id);
 }

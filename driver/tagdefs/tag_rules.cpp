@@ -2,10 +2,10 @@
 #include "driver/log/driver_log.h"
 #include "driver/scsi/panel_items.h"
 #include "driver/sdk_driver.h"
-#include "driver/tagdefs/text_helpers.h"
 #include "sdklib/localisation.h"
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
+#include "sdklib/text_helpers.h"
 
 std::string LengthAsText(Driver& driver, const Rational& inches, RationalTag& resolution) {
     const int unit = driver.Units;
@@ -37,7 +37,6 @@ bool HasFlatbedAndFeeder(Driver& driver) {
 bool SidesScanDifferently(Driver& driver) {
     return (driver.m_bInScanPageLoaded || driver.m_bScanning) && !driver.m_bSidesShareSettings;
 }
-int DitherPattern(Driver& driver) { return driver.Dither.GetChoice().FindAscii(driver.Dither.GetAscii()).value - 1; }
 int BrightnessLevel(Driver& driver, int value) {
     static constexpr int parameters[] = {4001, 4002, 4003};
     return value < -2 || value > 0 ? value : driver.GetModelLong(parameters[value + 2], 0);

@@ -19,13 +19,10 @@ Rational LengthFromText(Driver& driver, const std::string& text, RationalTag& re
 Row<int> SavedSwitch(const char* name, int id, std::optional<Cell<bool>> enabled, int twain);
 
 bool HasFlatbedAndFeeder(Driver& driver);
-bool SidesScanDifferently(Driver& driver); // a scan runs, and its settings are not the same for both sides
-int DitherPattern(Driver& driver);         // its place in the list of patterns; 0: none
-constexpr int DitherPatternOfScanner = 1;
+bool SidesScanDifferently(Driver& driver);      // a scan runs, and its settings are not the same for both sides
 int BrightnessLevel(Driver& driver, int value); // -2, -1 and 0 stand for levels of the model
 
-// Brightness and contrast fold a switch and a level into one value. One of its values stands for "automatic".
-enum : int { BrightnessIsAuto = -3, ContrastIsAuto = 0 };
+// Brightness and contrast fold a switch and a level into one value. One value stands for "automatic".
 template <auto automatic, auto manual, int isAuto> int ReadFolded(LongTag& tag, int index) {
     Driver& d = tag.driver;
     return (d.*automatic).GetLong(index) == 1 ? isAuto : (d.*manual).GetLong(index);

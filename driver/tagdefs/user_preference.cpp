@@ -1,15 +1,15 @@
 #include "driver/tagdefs/user_preference.h"
 #include "driver/sdk_driver.h"
-#include "driver/tagdefs/named_entries.h"
 #include "driver/tagdefs/tag_rules.h"
+#include "KorClassLib/named_entries.h"
 #include "sdklib/localisation.h"
 #include "sdklib/setscan_ini.h"
 #include "sdklib/tags/settings_file.h"
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
 
-static constexpr char LENGTH[] = ".Length"; // "BarType.Length" tells how many values "BarType" has
-static constexpr int MAX_NAME = 32;
+static constexpr char LengthSuffix[] = ".Length"; // "BarType.Length" tells how many values "BarType" has
+static constexpr int LongestName = 32;
 
 // ---- A preference as the registry holds it: the names of its values and their texts. A length is a number there.
 using Values = std::vector<std::pair<std::string, std::string>>;
@@ -29,7 +29,7 @@ static Values SettingsNow(Driver& d) {
     Values values;
     ForEachSaved(d, [&](SDKTagBaseC& tag, const std::string& key) {
         if (tag.GetType() != TagType::Ascii && tag.GetLength() != 1)
-            values.emplace_back(key + LENGTH, ToText(tag.GetLength()));
+            values.emplace_back(key + LengthSuffix, ToText(tag.GetLength()));
         values.emplace_back(key, TextOf(tag));
     });
     return values;
@@ -41,7 +41,7 @@ static bool Holds(const CRegistryKey& key, const std::string& name, DWORD type) 
            found == type;
 }
 static std::string ReadText(const CRegistryKey& key, const std::string& name) {
-    if (!name.ends_with(LENGTH)) return Holds(key, name, REG_SZ) ? key.GetString(name.c_str()) : "";
+    if (!name.ends_with(LengthSuffix)) return Holds(key, name, REG_SZ) ? key.GetString(name.c_str()) : "";
     return ToText(Holds(key, name, REG_DWORD) ? static_cast<int>(key.GetDword(name.c_str(), 1)) : 1);
 }
 static void LoadSetting(Driver& d, const CRegistryKey& key, SDKTagBaseC& tag) {
@@ -62,8 +62,8 @@ static void LoadSetting(Driver& d, const CRegistryKey& key, SDKTagBaseC& tag) {
 }
 static int WriteValues(CRegistryKey& key, const Values& values) {
     for (const auto& [name, text] : values) {
-        const int result =
-            name.ends_with(LENGTH) ? key.SetDword(ReadNumber(text), name.c_str()) : key.SetString(text, name.c_str());
+        const int result = name.ends_with(LengthSuffix) ? key.SetDword(ReadNumber(text), name.c_str())
+                                                        : key.SetString(text, name.c_str());
         if (result != ERROR_SUCCESS) return result;
     }
     return ERROR_SUCCESS;
@@ -75,7 +75,7 @@ int UserPreferenceC::GetMaxCount() const { return ReadSetscanNumber(driver, "Use
 Choice UserPreferenceC::OwnChoice() {
     if (m_szKeyName.empty()) return TextTag::OwnChoice();
     std::vector<SDKChoiceAsciiEntryC> names = {{""}};
-    for (std::string& name : NamedEntries(m_szKeyName).GetNames(MAX_NAME)) names.push_back({std::move(name)});
+    for (std::string& name : NamedEntries(m_szKeyName).GetNames(LongestName)) names.push_back({std::move(name)});
     return Texts(std::move(names), "");
 }
 

@@ -1,5 +1,5 @@
+// The scanner's imprinter: a text with up to two counters, printed on each sheet.
 #pragma once
-
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -7,7 +7,6 @@
 
 namespace platform {
 
-// The scanner's imprinter: a text with up to two counters, printed on each sheet.
 class Imprinter {
 public:
     // The parameter page that the host writes and reads back: the text is at [6], the rules of the counters at [77].

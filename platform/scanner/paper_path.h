@@ -1,5 +1,5 @@
+// The sheets of the scanner, from the feeder to the tray, and the images read from them.
 #pragma once
-
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -36,7 +36,6 @@ struct ScanSettings {
     std::array<int, 2> dropOut{}; // front, back: as in Window
 };
 
-// The sheets of the scanner, from the feeder to the tray, and the images read from them.
 class PaperPath {
 public:
     explicit PaperPath(Imprinter& imprinter) : imprinter_(imprinter) {}

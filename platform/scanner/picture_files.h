@@ -1,5 +1,5 @@
+// Pictures from files, and as JPEG streams
 #pragma once
-
 #include <cstddef>
 #include <cstdint>
 #include <functional>

@@ -1,5 +1,6 @@
+// The pictures of one sheet as a scan below their resolution sees them: each pixel is the average of those below it,
+// so that thin lines do not vanish.
 #pragma once
-
 #include <array>
 #include <cstddef>
 #include <memory>
@@ -8,8 +9,6 @@
 
 namespace platform {
 
-// The pictures of one sheet as a scan below their resolution sees them: each pixel is the average of those below it,
-// so that thin lines do not vanish.
 class ReducedPictures {
 public:
     // The picture itself unless it is clearly finer than the scan.

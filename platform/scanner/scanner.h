@@ -1,8 +1,6 @@
-#pragma once
-
 // The simulated document scanner: it takes the commands that a real one of the family takes, and tests play its
 // operator. Every function may be called from any thread.
-
+#pragma once
 #include <array>
 #include <cstddef>
 #include <cstdint>

@@ -1,8 +1,7 @@
+// What the operator and the tests do to the scanner and see of it. The host's side is in scanner.cpp.
 #include <utility>
 
 #include "platform/scanner/scanner.h"
-
-// What the operator and the tests do to the scanner and see of it. The host's side is in scanner.cpp.
 
 namespace platform {
 

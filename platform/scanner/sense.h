@@ -1,10 +1,9 @@
+// Why a command ended with CHECK CONDITION. Thrown by whatever part of the scanner refuses or fails.
 #pragma once
-
 #include <cstdint>
 
 namespace platform {
 
-// Why a command ended with CHECK CONDITION. Thrown by whatever part of the scanner refuses or fails.
 struct Sense {
     std::uint8_t key = 0;
     std::uint8_t code = 0;

@@ -1,5 +1,5 @@
+// The picture of a side as the scanner sends it
 #pragma once
-
 #include <array>
 #include <cstddef>
 #include <cstdint>

@@ -1,5 +1,5 @@
+// The sheets that lie in the simulated feeder, and the pictures on them
 #pragma once
-
 #include <array>
 #include <cstdint>
 #include <functional>

@@ -1,7 +1,5 @@
-#pragma once
-
 // The folder that stands for the machine's drives.
-
+#pragma once
 #include <array>
 #include <cstdint>
 #include <filesystem>

@@ -1,7 +1,5 @@
-#pragma once
-
 // Handles, and the one lock and clock behind everything that sleeps, waits or runs out.
-
+#pragma once
 #include "platform/windows.h"
 
 #include <cstdint>

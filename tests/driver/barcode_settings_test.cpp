@@ -71,7 +71,7 @@ TEST_F(BarcodeTest, AreDescribedForTheLibrary) {
         d.BarTypeCount = int(list.size());
         for (size_t i = 0; i < list.size(); ++i) types.SetLong(int(i), list[i]);
         set();
-        const auto info = d.BuildBarcodeInfo();
+        const auto info = BuildBarcodeInfo(d);
         ASSERT_TRUE(info) << what;
         std::vector<Row> found;
         for (unsigned i = 0; i < info->dwBarTypeCount; ++i) {
@@ -81,7 +81,7 @@ TEST_F(BarcodeTest, AreDescribedForTheLibrary) {
         EXPECT_EQ(found, expected) << what;
     }
     types.SetLong(0, 0);
-    EXPECT_FALSE(d.BuildBarcodeInfo());
+    EXPECT_FALSE(BuildBarcodeInfo(d));
     types.SetDefault();
 
     d.XResolution = 300;
@@ -91,7 +91,7 @@ TEST_F(BarcodeTest, AreDescribedForTheLibrary) {
     d.BarSearchXEnd = 200;
     d.BarSearchYEnd = 250;
     d.BarSearchOrientationEx = 3;
-    auto info = d.BuildBarcodeInfo();
+    auto info = BuildBarcodeInfo(d);
     EXPECT_EQ(info->dwFlags, 3u);
     EXPECT_EQ(info->dwOrientation, 3u);
     EXPECT_EQ(info->dwMaxCount, 4u);
@@ -101,11 +101,11 @@ TEST_F(BarcodeTest, AreDescribedForTheLibrary) {
     EXPECT_EQ(+d.BarSearchXEnd, 206); // never before its start
     d.BarSearchOrientationEx = 2;
     EXPECT_EQ(d.BarSearchOrientation.Stored(), Codes{2});
-    EXPECT_EQ(d.BuildBarcodeInfo()->dwOrientation, 2u);
+    EXPECT_EQ(BuildBarcodeInfo(d)->dwOrientation, 2u);
     d.BarSearchOrientation.SetLength(0);
-    EXPECT_EQ(d.BuildBarcodeInfo()->dwOrientation, 0u);
+    EXPECT_EQ(BuildBarcodeInfo(d)->dwOrientation, 0u);
     d.BarcodeEnable = 0;
-    EXPECT_FALSE(d.BuildBarcodeInfo());
+    EXPECT_FALSE(BuildBarcodeInfo(d));
 }
 
 TEST_F(BarcodeTest, TextIsNoWordOfTheDriver) {

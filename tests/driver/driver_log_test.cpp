@@ -3,9 +3,9 @@
 #include "driver/FilterProcess/image_helpers.h"
 #include "driver/FilterProcess/steps/jpeg_page.h"
 #include "driver/log/driver_log.h"
-#include "driver/tagdefs/text_helpers.h"
 #include "KorClassLib/throw_error.h"
 #include "platform/testing.h"
+#include "sdklib/text_helpers.h"
 #include <fstream>
 #include <gmock/gmock.h>
 #include <sstream>

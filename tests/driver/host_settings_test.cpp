@@ -1,4 +1,5 @@
 // What the host program needs beyond a scan's own settings
+#include "driver/tagdefs/window_values.h"
 #include "KorClassLib/scoped_value.h"
 #include "tests/driver/settings_fixture.h"
 #include "tests/thrown_code.h"
@@ -188,14 +189,14 @@ TEST_F(HostSettingsTest, WindowsExchangeAllTheirSettings) {
     d.Window = 2;
     d.DropOut = 3;
     d.XResolution = 600;
-    d.SwapWindows(1, 2);
+    SwapWindows(d, 1, 2);
     EXPECT_EQ(+d.Window, 2);
     EXPECT_EQ(+d.DropOut, 1);
     EXPECT_EQ(d.XResolution.GetRational(0), 200);
     d.Window = 1;
     EXPECT_EQ(+d.DropOut, 3);
     EXPECT_EQ(d.XResolution.GetRational(0), 600);
-    EXPECT_EQ(ThrownCode([&] { d.SwapWindows(1, 3); }), PixError::Parameter);
+    EXPECT_EQ(ThrownCode([&] { SwapWindows(d, 1, 3); }), PixError::Parameter);
     EXPECT_EQ(+d.DropOut, 3);
 
     d.Window = 0;

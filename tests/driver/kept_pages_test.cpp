@@ -1,4 +1,5 @@
 // What a plain scan does not reach: pages from the buffers, both sides in one stream, separators, restored scan areas
+#include "driver/scan/duplex_data.h"
 #include "driver/scan/geometry/rotation.h"
 #include "tests/driver/started_driver.h"
 #include "tests/thrown_code.h"
@@ -6,11 +7,6 @@
 
 namespace {
 using testing::ElementsAre;
-
-struct OneStreamDriver : BexaDriver {
-    int type = 1;
-    int GetDuplexType() override { return type; }
-};
 
 struct ScanParts : StartedDriver {
     ScanParts() { driver.m_qScan.SetMaxBytes(0x10000000); }
@@ -45,12 +41,10 @@ TEST_F(ScanParts, BufferedPageIsDeliveredInWholeLines) {
 }
 
 TEST(OneStream, IsPartedIntoItsSides) {
-    OneStreamDriver driver;
-    const auto split = [&](int type, int mode) {
-        driver.type = type;
+    const auto split = [](int type, int mode) {
         auto source = std::make_unique<SDKMsgDataC>(12);
         std::ranges::copy(std::string_view("abcdefghijkl"), source->GetData().begin());
-        const auto [first, second] = driver.SplitReadData(std::move(source), 3, 3, mode);
+        const auto [first, second] = SplitReadData(std::move(source), type, 3, 3, mode);
         std::string text;
         for (const auto& part : {&first, &second})
             text += (*part ? std::string((*part)->GetData().begin(), (*part)->GetData().end()) : "-") + " ";

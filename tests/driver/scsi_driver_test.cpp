@@ -19,7 +19,7 @@ struct ScsiDriver : StartedDriver {
         const unsigned char line[4]{};
         for (CPageImageBuffer* page : {&driver.m_pPageFrontImageBuffer, &driver.m_pPageBackImageBuffer})
             page->Write(line, sizeof line);
-        driver.m_ReSamplingSides.SetBoth();
+        driver.m_ReSamplingSides = BothSidesOfSheet;
     }
     bool HasPages() {
         return driver.m_pPageFrontImageBuffer.GetSize() != 0 && driver.m_pPageBackImageBuffer.GetSize() != 0;

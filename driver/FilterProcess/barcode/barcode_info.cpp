@@ -11,10 +11,10 @@ DETECT_BARCODE_INFO::~DETECT_BARCODE_INFO() {
     TraceDelete("TagBarcode", "lpInfo", this);
 }
 
-bool IsLibraryBarType(int code) {
-    static constexpr int CODES[] = {1,  2,  3,  4,  5,  6,  7,  12, 13, 14, 15, 16,
+static bool IsLibraryBarType(int code) {
+    static constexpr int Codes[] = {1,  2,  3,  4,  5,  6,  7,  12, 13, 14, 15, 16,
                                     17, 18, 21, 22, 23, 27, 28, 29, 30, 31, 32};
-    return std::ranges::binary_search(CODES, code);
+    return std::ranges::binary_search(Codes, code);
 }
 // The symbologies as the library is asked for them, in the order of the list
 static std::vector<int> LibraryBarTypes(BarTypeC& types) {
@@ -24,7 +24,6 @@ static std::vector<int> LibraryBarTypes(BarTypeC& types) {
         if (const int code = types.GetLong(i); IsLibraryBarType(code)) codes.push_back(code);
     return codes;
 }
-int CountLibraryBarTypes(BarTypeC& types) { return static_cast<int>(LibraryBarTypes(types).size()); }
 
 static unsigned GetOptions(Driver& d, int code) {
     using enum korbar::Option;
@@ -62,16 +61,16 @@ static BAR_TYPE_INFO Describe(Driver& d, int code) {
     return info;
 }
 
-std::unique_ptr<DETECT_BARCODE_INFO> SDK_DRIVERC::BuildBarcodeInfo() {
-    if (!BarType.IsEnabled() || BarType.GetLength() == 0 || BarType == BarTypeC::NoType) return nullptr;
+std::unique_ptr<DETECT_BARCODE_INFO> BuildBarcodeInfo(Driver& d) {
+    if (!d.BarType.IsEnabled() || d.BarType.GetLength() == 0 || d.BarType == BarTypeC::NoType) return nullptr;
     auto info = std::make_unique<DETECT_BARCODE_INFO>();
-    const std::vector<int> codes = LibraryBarTypes(BarType);
+    const std::vector<int> codes = LibraryBarTypes(d.BarType);
     info->lpBarTypeInfo = new BAR_TYPE_INFO[codes.size()];
     info->dwBarTypeCount = codes.size();
-    std::ranges::transform(codes, info->lpBarTypeInfo, [&](int code) { return Describe(*this, code); });
-    info->dwMaxCount = BarSearchCount;
-    info->dwOrientation = BarSearchOrientationEx.Read(0);
-    if (BarSearchArea == 1) {
+    std::ranges::transform(codes, info->lpBarTypeInfo, [&](int code) { return Describe(d, code); });
+    info->dwMaxCount = d.BarSearchCount;
+    info->dwOrientation = d.BarSearchOrientationEx.Read(0);
+    if (d.BarSearchArea == 1) {
         const auto pixels = [](LongTag& millimetres, RationalTag& resolution) {
             return PixelsFromMillimetres(millimetres, resolution.GetRational(0).IntegerPart());
         };
@@ -82,8 +81,8 @@ std::unique_ptr<DETECT_BARCODE_INFO> SDK_DRIVERC::BuildBarcodeInfo() {
             return isEdge ? BeyondAnyPage : pixels(millimetres, resolution);
         };
         info->dwFlags |= korbar::OnlyInArea;
-        info->rcSearchArea = {pixels(BarSearchX, XResolution), pixels(BarSearchY, YResolution),
-                              end(BarSearchXEnd, XResolution), end(BarSearchYEnd, YResolution)};
+        info->rcSearchArea = {pixels(d.BarSearchX, d.XResolution), pixels(d.BarSearchY, d.YResolution),
+                              end(d.BarSearchXEnd, d.XResolution), end(d.BarSearchYEnd, d.YResolution)};
     }
     return info;
 }

@@ -1,6 +1,7 @@
 // What the maker's barcode library is to look for on a page side
 #pragma once
 #include "platform/makers/korbar.h"
+#include <memory>
 
 using BAR_TYPE_INFO = korbar::TypeInfo;
 
@@ -11,6 +12,5 @@ struct DETECT_BARCODE_INFO : korbar::Request {
     ~DETECT_BARCODE_INFO();
 };
 
-class BarTypeC;
-bool IsLibraryBarType(int code);
-int CountLibraryBarTypes(BarTypeC& types); // 0 while barcode reading is off
+class SDK_DRIVERC;
+std::unique_ptr<DETECT_BARCODE_INFO> BuildBarcodeInfo(SDK_DRIVERC& driver); // null: nothing to read

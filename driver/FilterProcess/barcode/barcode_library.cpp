@@ -1,5 +1,4 @@
 #include "driver/FilterProcess/barcode/barcode_library.h"
-#include "driver/sdk_driver.h"
 #include "KorClassLib/shared_library.h"
 #include "platform/makers/korbar.h"
 
@@ -17,21 +16,12 @@ void BarcodeLibrary::SetRunZone(bool entered) {
     m_bInRunZone = entered;
 }
 
-// A library that is missing is looked for again at the next start.
-void SDK_DRIVERC::LoadBarcodeLibrary() {
+std::shared_ptr<BarcodeLibrary> BarcodeLibrary::Load() {
     static std::mutex lock;
     static std::weak_ptr<BarcodeLibrary> shared;
     const std::lock_guard guard(lock);
-    m_pBarcodeLibrary = shared.lock();
-    if (m_pBarcodeLibrary) return;
-    m_pBarcodeLibrary = std::make_shared<BarcodeLibrary>();
-    if (m_pBarcodeLibrary->IsLoaded()) shared = m_pBarcodeLibrary;
-}
-void SDK_DRIVERC::FreeBarcodeLibrary() { m_pBarcodeLibrary.reset(); }
-
-void SDK_DRIVERC::EnterBarcodeRunZone() {
-    if (m_pBarcodeLibrary && !m_bEnding) m_pBarcodeLibrary->EnterRunZone();
-}
-void SDK_DRIVERC::LeaveBarcodeRunZone() {
-    if (m_pBarcodeLibrary && !m_bEnding) m_pBarcodeLibrary->LeaveRunZone();
+    if (auto loaded = shared.lock()) return loaded;
+    auto library = std::make_shared<BarcodeLibrary>();
+    if (library->m_hModule) shared = library;
+    return library;
 }

@@ -1,10 +1,14 @@
 // Areas of paper, window and image. Pixels are at the resolution of the computation.
 #pragma once
 #include "KorClassLib/rational.h"
+#include <algorithm>
 
 constexpr int SensorDots = 7200; // the width of the scan field, at the scanner's basic resolution
 
 inline int ToPixels(const Rational& inches, const Rational& resolution) { return (inches * resolution).IntegerPart(); }
+inline int ScaledPixels(int pixels, int resolution, int before) {
+    return int(1LL * pixels * resolution / std::max(before, 1));
+}
 // Where a measured edge lies: a pixel shows what is in its middle. Halves go down.
 inline int ToNearestPixel(const Rational& inches, const Rational& resolution) {
     const Rational pixels = inches * resolution;
@@ -12,6 +16,10 @@ inline int ToNearestPixel(const Rational& inches, const Rational& resolution) {
     return whole + (pixels - Rational(whole) > Rational(1, 2));
 }
 
+struct PageDimensions {
+    Rational width, length; // inches
+    PageDimensions Turned() const { return {length, width}; }
+};
 // Out: as delivered; Feed: as it lies in the scanner
 struct PaperSizeInfo {
     Rational OutWidth, OutLength, FeedWidth, FeedLength;
@@ -36,7 +44,6 @@ struct ImageTerritoryInfo {
     int ImageXPositionPLUS = 0, ImageYPositionPLUS = 0, ImageWidthPLUS = 0, ImageLengthPLUS = 0;
     int TrueImageXPositionPLUS = 0, TrueImageYPositionPLUS = 0, TrueImageWidthPLUS = 0, TrueImageLengthPLUS = 0;
     AreaPixels HostArea; // of an image that shows the page whole, the part that the host gets; no width: all of it
-    bool bTerritoryFlag = false;
 
     AreaPixels GetHostArea() const {
         return HostArea.Width != 0 ? HostArea : AreaPixels{0, 0, ImageWidthPLUS, ImageLengthPLUS};

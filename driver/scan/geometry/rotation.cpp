@@ -3,7 +3,7 @@
 #include "sdklib/tags/measurement.h"
 #include <utility>
 
-int OrientationToDegrees(int code) { return code >= 1 && code <= 4 ? int(code - 1) * 90 : 0; }
+int OrientationToDegrees(int code) { return code >= 1 && code <= 4 ? (code - 1) * 90 : 0; }
 int DegreesToOrientation(int degrees) {
     return degrees > 0 && degrees < 360 && degrees % 90 == 0 ? degrees / 90 + 1 : 1;
 }

@@ -1,5 +1,4 @@
 // The area that is scanned, as the settings tell it to host and scanner; its orientation, and the limits of the scanner
-#include "driver/FilterProcess/addon_info.h"
 #include "driver/log/driver_log.h"
 #include "driver/scan/geometry/rotation.h"
 #include "driver/sdk_driver.h"
@@ -9,8 +8,6 @@ namespace {
 // Two codes of an orientation: one counts with the clock, one against it.
 int Mirrored(int code) { return code == 2 ? 4 : code == 4 ? 2 : code; }
 int MirroredOrUpright(int code) { return code >= 1 && code <= 4 ? Mirrored(code) : 1; }
-
-int Scaled(int value, int resolution, int before) { return int(1LL * value * resolution / std::max(before, 1)); }
 } // namespace
 
 // ---- The area that the settings show during a scan ----
@@ -81,19 +78,6 @@ void SDK_DRIVERC::RestoreScanArea(int window) {
                     pixels(0, x), pixels(1, y), pixels(2, x), pixels(3, y));
 }
 
-void SDK_DRIVERC::ApplyDetectedArea() {
-    ScanAreaRecord& area = m_MultiScanState.AreaOf(m_bKor_Front);
-    if (!area.bSizeNotice) return;
-    const int x = XResolution.Dpi(), y = YResolution.Dpi();
-    area.lWidth = Scaled(area.lWidth, x, area.lXResolution);
-    area.lLength = Scaled(area.lLength, y, area.lYResolution);
-    area.lX = Scaled(area.lX, x, area.lXResolution);
-    area.lY = Scaled(area.lY, y, area.lYResolution);
-    area.lXResolution = x;
-    area.lYResolution = y;
-    RestoreScanArea(Window);
-}
-
 // ---- Orientation ----
 
 // The direction of the text counts before the setting, once it is known.
@@ -117,11 +101,11 @@ int SDK_DRIVERC::GetInquiryWidthPixels(int) { return int(Inquiry().WindowWidth);
 
 int SDK_DRIVERC::GetMaxWidthPixels(int resolution) {
     const InquiryInfo scanner = Inquiry(true);
-    return Scaled(int(scanner.WindowWidth), resolution ? resolution : XResolution.Dpi(), scanner.GetBasicX());
+    return ScaledPixels(int(scanner.WindowWidth), resolution ? resolution : XResolution.Dpi(), scanner.GetBasicX());
 }
 int SDK_DRIVERC::GetMaxLengthPixels(int resolution) {
     const InquiryInfo scanner = Inquiry(true);
-    return Scaled(int(scanner.WindowLength), resolution ? resolution : YResolution.Dpi(), scanner.GetBasicY());
+    return ScaledPixels(int(scanner.WindowLength), resolution ? resolution : YResolution.Dpi(), scanner.GetBasicY());
 }
 
 Rational SDK_DRIVERC::GetMaxWidthInches() {
@@ -135,27 +119,4 @@ Rational SDK_DRIVERC::GetMaxLengthInches() {
     return {scanner.WindowLength, scanner.GetBasicY()};
 }
 
-int SDK_DRIVERC::GetCenteredOffset(int width, int offset, int resolution) {
-    constexpr int Percent = 100;
-    const InquiryInfo scanner = Inquiry();
-    const int scale = scanner.Basic_X_Resolution * Percent / std::max(resolution, 1);
-    if (scale == 0) ThrowError(PixError::Software);
-    return offset + (int(scanner.WindowWidth) * Percent / scale - width) / 2;
-}
-
 bool SDK_DRIVERC::IsAutoFeedMode() { return ManualFeedEx == AutomaticFeeding; }
-
-// ---- What the imprinter's text needs to know of the page ----
-
-void SDK_DRIVERC::GetScanInfo(ADDONINFO& info) {
-    info.lPaperOffsetX = EndorserXOffset;
-    info.lPaperOffsetY = EndorserYOffset;
-    info.lEndorserAddonType = EndorserAddonType;
-    info.lDocumentOrientation = m_nSideRotation.of(m_bKor_Front) / 90 + 1;
-    info.lEndorserOrientation = EndorserOrientation;
-    info.lEndorserCharacterOrder = EndorserCharacterOrder;
-    info.bEndorserSmallFont = EndorserSmallFont != 0;
-    const ImageTerritoryInfo territory = ImageTerritoryPLUS_Margin(GetPaperSizePixels(), GetDeskewMargin());
-    info.lScannerOffsetX = territory.TrueImageXPositionPLUS;
-    info.lScannerOffsetY = territory.TrueImageYPositionPLUS;
-}

@@ -1,7 +1,6 @@
 #include "driver/scan/rescan/heavy_image.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
-#include "driver/tagdefs/tag_rules.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
 
@@ -40,24 +39,44 @@ bool AreAtOdds(const std::optional<int>& first, const std::optional<int>& second
 
 // {left, top, right, bottom} at the resolutions of the result
 RECT Scaled(const HEAVYIMAGEINFO& info, const HEAVYIMAGEINFO& result) {
-    const auto scaled = [](int value, int to, int from) { return int(1LL * value * to / std::max(from, 1)); };
-    const auto x = [&](int value) { return scaled(value, result.lXResolution, info.lXResolution); };
-    const auto y = [&](int value) { return scaled(value, result.lYResolution, info.lYResolution); };
+    const auto x = [&](int value) { return ScaledPixels(value, result.lXResolution, info.lXResolution); };
+    const auto y = [&](int value) { return ScaledPixels(value, result.lYResolution, info.lYResolution); };
     const AreaPixels& area = *info.Area;
     return {x(area.X), y(area.Y), x(area.X + area.Width), y(area.Y + area.Length)};
 }
 } // namespace
 
-HEAVYIMAGEINFO SDK_DRIVERC::GetHeavistImageMulti() {
-    const int first = ScanType == ScanTypeC::Duplex ? -WindowCountBack : 0, last = WindowCountFront;
+void DumpHeavyImageInfo(const HEAVYIMAGEINFO& info) {
+    const AreaPixels area = info.Area.value_or(AreaPixels());
+    const struct {
+        const char* name;
+        int value;
+    } fields[] = {{"lXpos", area.X},
+                  {"lYpos", area.Y},
+                  {"lWidth", area.Width},
+                  {"lHeight", area.Length},
+                  {"lBps", info.lBps},
+                  {"lSpp", info.lSpp},
+                  {"lXResolution", info.lXResolution},
+                  {"lYResolution", info.lYResolution},
+                  {"lDither", info.Dither.value_or(0)},
+                  {"lDropOutFront", info.DropOutFront.value_or(0)},
+                  {"lDropOutBack", info.DropOutBack.value_or(0)},
+                  {"lColorEmphasisFront", info.ColorEmphasisFront.value_or(0)},
+                  {"lColorEmphasisBack", info.ColorEmphasisBack.value_or(0)}};
+    for (const auto& [name, value] : fields) WriteDriverLogF("lpHeavyImage->%s = %d", name, value);
+}
+
+HEAVYIMAGEINFO GetHeavistImageMulti(Driver& d) {
+    const int first = d.ScanType == ScanTypeC::Duplex ? -d.WindowCountBack : 0, last = d.WindowCountFront;
     std::optional<HEAVYIMAGEINFO> heaviest;
     for (int window = first; window <= last; ++window) {
-        const Selected selected(Window, window);
-        const HEAVYIMAGEINFO one = GetHeavistImageOne(*this);
+        const Selected selected(d.Window, window);
+        const HEAVYIMAGEINFO one = GetHeavistImageOne(d);
         WriteDriverLogF("Window = %d", window);
         WriteDriverLog("GetHeavistImageOne returns");
         DumpHeavyImageInfo(one);
-        heaviest = heaviest ? MergeHeavyImageInfo(one, *heaviest) : one;
+        heaviest = heaviest ? d.MergeHeavyImageInfo(one, *heaviest) : one;
     }
     WriteDriverLog("GetHeavistImageMulti returns");
     DumpHeavyImageInfo(*heaviest);
@@ -93,25 +112,4 @@ HEAVYIMAGEINFO SDK_DRIVERC::MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, con
     }
     result.Dither = std::max(first.Dither, second.Dither);
     return result;
-}
-
-void SDK_DRIVERC::DumpHeavyImageInfo(const HEAVYIMAGEINFO& info) {
-    const AreaPixels area = info.Area.value_or(AreaPixels());
-    const struct {
-        const char* name;
-        int value;
-    } fields[] = {{"lXpos", area.X},
-                  {"lYpos", area.Y},
-                  {"lWidth", area.Width},
-                  {"lHeight", area.Length},
-                  {"lBps", info.lBps},
-                  {"lSpp", info.lSpp},
-                  {"lXResolution", info.lXResolution},
-                  {"lYResolution", info.lYResolution},
-                  {"lDither", info.Dither.value_or(0)},
-                  {"lDropOutFront", info.DropOutFront.value_or(0)},
-                  {"lDropOutBack", info.DropOutBack.value_or(0)},
-                  {"lColorEmphasisFront", info.ColorEmphasisFront.value_or(0)},
-                  {"lColorEmphasisBack", info.ColorEmphasisBack.value_or(0)}};
-    for (const auto& [name, value] : fields) WriteDriverLogF("lpHeavyImage->%s = %d", name, value);
 }

@@ -9,7 +9,6 @@
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
-#include "driver/tagdefs/tag_rules.h"
 #include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"
 
@@ -157,13 +156,13 @@ ImageRequest GetHeavistImageScan(Driver& d, const HEAVYIMAGEINFO& windows, const
     }
     heaviest = d.MergeHeavyImageInfo(AsHeavyImage(GetPageRequest(d)), heaviest);
     WriteDriverLog("GetHeavistImageScan returns");
-    d.DumpHeavyImageInfo(heaviest);
+    DumpHeavyImageInfo(heaviest);
     return {
         .lBps = 8, .lSpp = heaviest.lSpp, .lXResolution = heaviest.lXResolution, .lYResolution = heaviest.lYResolution};
 }
 
 void StartHeaviestScan(Driver& d, const CFilterParams& requests) {
-    const ImageRequest heaviest = GetHeavistImageScan(d, d.GetHeavistImageMulti(), requests);
+    const ImageRequest heaviest = GetHeavistImageScan(d, GetHeavistImageMulti(d), requests);
     SetReSamplingScanAhead(d, &heaviest);
 }
 

@@ -67,6 +67,20 @@ SheetImage DetectHardwareSize(Driver& d, const ImageRequest& form) {
     return {width, lines, WholeBytes(1LL * width * form.lBps * form.lSpp, 1), isSideways};
 }
 
+// The area that was found, in pixels of the page as it is set now
+void ApplyDetectedArea(Driver& d) {
+    ScanAreaRecord& area = AreaOfSide(d);
+    if (!area.bSizeNotice) return;
+    const int x = d.XResolution.Dpi(), y = d.YResolution.Dpi();
+    area.lWidth = ScaledPixels(area.lWidth, x, area.lXResolution);
+    area.lLength = ScaledPixels(area.lLength, y, area.lYResolution);
+    area.lX = ScaledPixels(area.lX, x, area.lXResolution);
+    area.lY = ScaledPixels(area.lY, y, area.lYResolution);
+    area.lXResolution = x;
+    area.lYResolution = y;
+    d.RestoreScanArea(d.Window);
+}
+
 // ---- By the scanner ----
 
 void WriteJpegSize(CLargeBuffer& stream, const SheetImage& sheet) {
@@ -105,7 +119,7 @@ void CutToSheet(Driver& d, const SheetImage& sheet, const ImageRequest& form, CP
         SaveDebugImage(*page.pPage, "sizedetect");
     }
     NoteWholeSheet(d, d.XResolution.Dpi(), d.YResolution.Dpi()); // a coarse copy must not cost the page its edge
-    d.ApplyDetectedArea();
+    ApplyDetectedArea(d);
 }
 
 // ---- By the image ----
@@ -175,7 +189,7 @@ void FindPaperInCopy(Driver& d, const SheetImage& sheet, const ImageRequest& for
     windows.lResolution = resolution;
     windows.lBitsPerSample = form.lBps;
     windows.lSamplesPerPixel = form.lSpp;
-    d.ApplyDetectedArea();
+    ApplyDetectedArea(d);
     EraseSideInWork(d);
 }
 
@@ -209,7 +223,7 @@ void FindPaperInPage(Driver& d, const SheetImage& sheet, CPageImageBuffer& page)
     FilterPageData(d, page, found);
     if (page.pPage->GetHeight() > sheet.lines) page.pPage->SetHeight(sheet.lines);
     SaveDebugImage(*page.pPage, "sizedetect");
-    d.ApplyDetectedArea();
+    ApplyDetectedArea(d);
 }
 
 void ImageScanSizeDetect(Driver& d, CPageImageBuffer& page) {

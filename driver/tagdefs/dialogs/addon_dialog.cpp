@@ -58,7 +58,7 @@ static int Accept(Driver& driver, HWND dialog) {
         driver.DefineImprinter(first, second);
         driver.SaveEndorserCounters();
     } catch (int code) {
-        driver.ErrorMessageBox(dialog, code);
+        ErrorMessageBox(driver, dialog, code);
     }
     return 0;
 }

@@ -39,6 +39,12 @@ int RunInnerDialog(Driver& driver, HWND parent, const DriverDialog& dialog) {
     return driver.DoModalDialog(parent, dialog.form.name, static_cast<int>(driver.m_dwDialogFlags));
 }
 
+int ErrorMessageBox(Driver& driver, HWND owner, int code) {
+    constexpr int CaptionText = -129;
+    return MessageBoxA(owner ? owner : GetActiveWindow(), driver.GetString(code).c_str(),
+                       driver.GetString(CaptionText).c_str(), MB_ICONWARNING);
+}
+
 int LetClose(SDKDriverBaseC*, HWND) { return 0; }
 int SpreadAndClose(SDKDriverBaseC* driver, HWND) {
     AsDriver(driver).SpreadBrightnessToWindows();

@@ -42,8 +42,10 @@ extern const DriverDialog AddonCounter, AddonTextCounter, PageSize, Preference; 
 } // namespace dialogs
 
 int RunInnerDialog(Driver& driver, HWND parent, const DriverDialog& dialog); // modal, with the flags of the open one
+int ErrorMessageBox(Driver& driver, HWND owner, int code);                   // the text of a PixError
 
 // ---- Functions behind buttons ----
+constexpr int AdjustmentButton = 1042; // SDKMaintenanceFunc: no click while the program runs
 int SDKDefaultFunc(Driver& driver, HWND window);
 int SDKRescanFunc(Driver& driver, HWND window);
 int SDKAddPageSize(Driver& driver, HWND button);

@@ -1,7 +1,7 @@
 #include "driver/tagdefs/dialogs/entry_prompts.h"
 #include "driver/sdk_driver.h"
-#include "driver/tagdefs/text_helpers.h"
 #include "sdklib/localisation.h"
+#include "sdklib/text_helpers.h"
 
 std::string TidyEntryName(const std::string& typed) {
     char cut[LongestEntryName + 1];

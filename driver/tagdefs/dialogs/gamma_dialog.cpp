@@ -1,16 +1,17 @@
 // Custom gamma: all curves in the dialog of the maker's library, or one table from a file
-#include "driver/host_side/help.h"
 #include "driver/log/delete_trace.h"
 #include "driver/log/driver_log.h"
+#include "driver/panel/help.h"
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/dialogs/driver_dialog.h"
 #include "driver/tagdefs/dialogs/gamma_curve.h"
-#include "driver/tagdefs/text_helpers.h"
+#include "KorClassLib/byte_helpers.h"
 #include "KorClassLib/optional_library.h"
 #include "platform/isis.h"
 #include "platform/makers/kordlg.h"
 #include "sdklib/localisation.h"
 #include "sdklib/tags/tag_scopes.h"
+#include "sdklib/text_helpers.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -160,7 +161,7 @@ int ShowGammaDialog(Driver& driver, HWND owner) {
     GammaDialogInfo info = curves.Describe(common);
 
     const std::string font = Translate(&driver, "MS Sans Serif/8"); // a language may need another one
-    const char* const slash = MbsRChr(font.c_str(), '/');
+    const char* const slash = StrRChrMB(font.c_str(), '/');
     const std::string face = slash ? std::string(font.c_str(), slash) : "";
     switch (show(owner, &info, slash ? face.c_str() : nullptr, slash ? std::atoi(slash + 1) : 0)) {
     case ERROR_SUCCESS: curves.Apply(info.bGammaEnable != 0); return 0;
@@ -174,7 +175,7 @@ int ShowGammaDialog(Driver& driver, HWND owner) {
 
 int SDKGammaDlgFunc(Driver& driver, HWND window) {
     const int result = ShowGammaDialog(driver, window);
-    if (result != 0 && result != PixError::Cancelled) driver.ErrorMessageBox(window, result);
+    if (result != 0 && result != PixError::Cancelled) ErrorMessageBox(driver, window, result);
     return result;
 }
 

@@ -1,5 +1,4 @@
 // The further settings, and the way to all special dialogs. Those of the modal main dialog fill two pages.
-#include "driver/host_side/maintenance.h"
 #include "driver/tagdefs/dialogs/driver_dialog.h"
 
 using namespace rows;

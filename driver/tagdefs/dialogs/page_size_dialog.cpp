@@ -3,7 +3,7 @@
 #include "driver/sdk_driver.h"
 #include "driver/tagdefs/dialogs/driver_dialog.h"
 #include "driver/tagdefs/dialogs/entry_prompts.h"
-#include "driver/tagdefs/named_entries.h"
+#include "KorClassLib/named_entries.h"
 #include "sdklib/localisation.h"
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // Whatever is kept for the user stays whole when a step on the disk fails, and whoever wanted to store hears of it.
 #include "driver/FilterProcess/barcode/barcode_log.h"
-#include "driver/tagdefs/named_entries.h"
 #include "driver/tagdefs/page_size_store.h"
+#include "KorClassLib/named_entries.h"
 #include "platform/makers/korbar.h"
 #include "tests/driver/settings_fixture.h"
 #include "tests/file_content.h"

@@ -1,5 +1,5 @@
 // What the panel library asks of the driver from its own thread, and the libraries' view of the host
-#include "driver/host_side/help.h"
+#include "driver/panel/help.h"
 #include "driver/panel/panel_events.h"
 #include "driver/panel/panel_library.h"
 #include "tests/driver/panel/panel_host.h"

@@ -1,4 +1,5 @@
 // Small libraries that a machine may have: the helper, the texts of hardware errors, and the panel's log
+#include "driver/helper_library.h"
 #include "platform/makers/kordrvrerr.h"
 #include "platform/makers/korpanel.h"
 #include "platform/makers/korpanel_operator.h"
@@ -26,8 +27,7 @@ TEST(Helper, IsLoadedOnlyWhenAskedForAndAble) {
 
 TEST(Helper, KeepsASeparationForTheNextDriver) {
     ScanningHost host([] { InstallHelper("1"); });
-    host.Inside().m_bTwainExecBatchSep = true;
-    host.Inside().HelperSaveBuffer();
+    HelperSaveBuffer(true);
     host.End();
     LinkedDriver next;
     EXPECT_TRUE(static_cast<SDK_DRIVERC&>(next.Inside()).m_bTwainExecBatchSep);

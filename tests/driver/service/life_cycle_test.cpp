@@ -1,5 +1,6 @@
 // What a driver sets up when it is made and started, and what its log tells from then to its end
 #include "driver/log/driver_log.h"
+#include "driver/scan/driver_timers.h"
 #include "KorClassLib/shared_library.h"
 #include "platform/isis.h"
 #include "platform/process_testing.h"
@@ -50,12 +51,12 @@ TEST_F(DriverTimer, IsReplacedByTheNextAndAsksOnlyAScannerThatScans) {
         return std::ranges::count(scanner.Commands(), "TUR", &platform::CommandRecord::name);
     };
     const int timers = platform::CountTimers();
-    driver.StartDriverTimer(Period);
+    StartDriverTimer(driver, Period);
     EXPECT_EQ(platform::CountTimers(), timers);
     EXPECT_EQ(questionsOfOnePeriod(), 0);
     driver.m_bScanning = true;
     EXPECT_EQ(questionsOfOnePeriod(), 1);
-    driver.StopDriverTimer();
+    StopDriverTimer(driver);
     EXPECT_EQ(questionsOfOnePeriod(), 0);
 }
 

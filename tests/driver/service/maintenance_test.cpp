@@ -1,6 +1,7 @@
 // The buttons for help and for the adjustment program
-#include "driver/host_side/help.h"
 #include "driver/host_side/maintenance.h"
+#include "driver/panel/help.h"
+#include "driver/tagdefs/dialogs/driver_dialog.h"
 #include "KorClassLib/kor_file.h"
 #include "platform/makers/korpanel_operator.h"
 #include "platform/module_exports.h"

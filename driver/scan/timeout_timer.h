@@ -1,4 +1,4 @@
-// Timers that are asked, not waited for
+// A timer that is asked, not waited for
 #pragma once
 #include <atomic>
 

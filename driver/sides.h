@@ -10,13 +10,6 @@ template <class T> struct Sides {
 struct FrontBackFlags {
     bool front = false, back = false;
     void Clear() { front = back = false; }
-    void SetBoth() { front = back = true; }
-    void SetFront() { front = true; }
-    void SetBack() { back = true; }
-    void SetFrontOnly() { front = true, back = false; }
-    void SetBackOnly() { front = false, back = true; }
-    void ClearFront() { front = false; }
-    void ClearBack() { back = false; }
     bool IsFront() const { return front; }
     bool IsBack() const { return back; }
     bool IsAny() const { return front || back; }

@@ -1,7 +1,10 @@
 // The driver's help file, and the page of it that belongs to each dialog
 #pragma once
-#include "driver/tagdefs/dialogs/open_dialogs.h"
+#include "platform/windows.h"
 #include <string>
+
+class SDK_DRIVERC;
+enum class DialogId;
 
 std::string FindHelpFile(const std::string& moduleName);         // in the user's language, or the nearest one
 int GetHelpContext(DialogId dialog);                             // 0: it has no page of its own

@@ -1,9 +1,9 @@
-#include "driver/host_side/help.h"
+#include "driver/panel/help.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
-#include "driver/tagdefs/text_helpers.h"
 #include "KorClassLib/shared_library.h"
 #include "platform/isis.h"
+#include "sdklib/text_helpers.h"
 #include <algorithm>
 
 namespace {

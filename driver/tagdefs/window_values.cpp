@@ -1,27 +1,23 @@
-// What works across settings and windows
+#include "driver/tagdefs/window_values.h"
 #include "driver/log/driver_log.h"
 #include "driver/sdk_driver.h"
 #include "sdklib/tags/tag_scopes.h"
 
-int SDK_DRIVERC::GetFrontWindowIndex(SDKTagBaseC& tag) {
-    return tag.IsWindowDependent() ? std::max(std::abs(Window), 1) : 0;
+// The window that the view of a side shows, and sets while one window is selected; 0: no value for each window
+static int ShownWindow(SDKTagBaseC& tag, Driver& driver, WindowSide side) {
+    const int front = tag.IsWindowDependent() ? std::max(std::abs(driver.Window), 1) : 0;
+    return side == BackWindows ? -front : front;
 }
-int SDK_DRIVERC::GetBackWindowIndex(SDKTagBaseC& tag) { return -GetFrontWindowIndex(tag); }
-
-// The window that the view of a side shows, and sets while one window is selected
-static int ShownWindow(SDK_DRIVERC& driver, SDKTagBaseC& tag, WindowSide side) {
-    return side == BackWindows ? driver.GetBackWindowIndex(tag) : driver.GetFrontWindowIndex(tag);
-}
-int SDK_DRIVERC::GetOnSide(LongTag& tag, int index, WindowSide side) {
-    Selected window(Window, ShownWindow(*this, tag, side));
+int GetOnSide(LongTag& tag, int index, WindowSide side) {
+    const Selected window(tag.driver.Window, ShownWindow(tag, tag.driver, side));
     return tag.GetLong(index);
 }
 
-template <class Set> static void VisitWindows(SDK_DRIVERC& driver, SDKTagBaseC& tag, WindowSide side, Set set) {
+template <class Set> static void VisitWindows(Driver& driver, SDKTagBaseC& tag, WindowSide side, Set set) {
     if (!tag.IsWindowDependent()) return set();
     if (!tag.IsWindowZero()) {
         if (side == AllWindows) return set();
-        Selected window(driver.Window, ShownWindow(driver, tag, side));
+        Selected window(driver.Window, ShownWindow(tag, driver, side));
         return set();
     }
     if (side == AllWindows) set();
@@ -31,21 +27,16 @@ template <class Set> static void VisitWindows(SDK_DRIVERC& driver, SDKTagBaseC& 
         if (window.value != 0) set();
 }
 template <class Value>
-void SDK_DRIVERC::SetAllWindows(MemberTag<Value>& tag, int index, const std::type_identity_t<Value>& value,
-                                WindowSide side) {
-    VisitWindows(*this, tag, side, [&] { tag.SetChecked(index, value); });
+void SetAllWindows(MemberTag<Value>& tag, int index, const std::type_identity_t<Value>& value, WindowSide side) {
+    VisitWindows(tag.driver, tag, side, [&] { tag.SetChecked(index, value); });
 }
-template <class Value>
-void SDK_DRIVERC::WriteAllWindows(MemberTag<Value>& tag, int index, const std::type_identity_t<Value>& value,
-                                  WindowSide side) {
-    VisitWindows(*this, tag, side, [&] { tag.Write(index, value); });
+template void SetAllWindows<int>(LongTag&, int, const int&, WindowSide);
+template void SetAllWindows<Rational>(RationalTag&, int, const Rational&, WindowSide);
+template void SetAllWindows<std::string>(TextTag&, int, const std::string&, WindowSide);
+
+void SDK_DRIVERC::WriteAllWindows(LongTag& tag, int index, int value) {
+    VisitWindows(*this, tag, AllWindows, [&] { tag.Write(index, value); });
 }
-template void SDK_DRIVERC::SetAllWindows<int>(LongTag&, int, const int&, WindowSide);
-template void SDK_DRIVERC::SetAllWindows<Rational>(RationalTag&, int, const Rational&, WindowSide);
-template void SDK_DRIVERC::SetAllWindows<std::string>(TextTag&, int, const std::string&, WindowSide);
-template void SDK_DRIVERC::WriteAllWindows<int>(LongTag&, int, const int&, WindowSide);
-template void SDK_DRIVERC::WriteAllWindows<Rational>(RationalTag&, int, const Rational&, WindowSide);
-template void SDK_DRIVERC::WriteAllWindows<std::string>(TextTag&, int, const std::string&, WindowSide);
 
 // Brightness and contrast as the user sees them, for each side, become those of every window; window 0 has the front's.
 void SDK_DRIVERC::SpreadBrightnessToWindows() {
@@ -78,26 +69,26 @@ void SDK_DRIVERC::StoreFrontWindowBrightness() {
 }
 
 // Exchanges what is stored, whether it can be read now or not.
-void SDK_DRIVERC::SwapWindows(int first, int second) {
-    if (!IsMultiWindowMode()) return;
+void SwapWindows(Driver& driver, int first, int second) {
+    if (!driver.IsMultiWindowMode()) return;
     WriteDriverLogF("SwapWindows(%d, %d)", first, second);
-    for (const TagRegistryEntry& entry : m_Tags) {
+    for (const TagRegistryEntry& entry : driver.m_Tags) {
         SDKTagBaseC& tag = *entry.tag;
         if (!tag.IsWindowDependent()) continue;
         const auto storedIn = [&](int window) {
-            const Selected selected(Window, window);
+            const Selected selected(driver.Window, window);
             return tag.StoredText();
         };
         const std::string ofFirst = storedIn(first), ofSecond = storedIn(second);
         WriteDriverLogF("  %s: %s, %s", tag.GetName(), ofFirst.c_str(), ofSecond.c_str());
         const auto store = [&](int window, const std::string& text) {
-            const Selected selected(Window, window);
+            const Selected selected(driver.Window, window);
             tag.StoreText(text);
         };
         store(first, ofSecond);
         store(second, ofFirst);
     }
-    StoreFrontWindowBrightness();
-    XResolution.UpdateAxisLengths();
+    driver.StoreFrontWindowBrightness();
+    driver.XResolution.UpdateAxisLengths();
     WriteDriverLog("SwapWindows end");
 }

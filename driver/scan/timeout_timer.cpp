@@ -1,4 +1,4 @@
-#include "driver/scan/timers.h"
+#include "driver/scan/timeout_timer.h"
 #include "platform/windows.h"
 
 // A deadline beyond the counter's end would look like one that is long past.

@@ -1,4 +1,4 @@
-#include "driver/tagdefs/named_entries.h"
+#include "KorClassLib/named_entries.h"
 #include "KorClassLib/byte_helpers.h"
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "driver/scan/timers.h"
+#include "driver/scan/timeout_timer.h"
 #include "platform/testing.h"
 #include <gtest/gtest.h>
 

@@ -1,5 +1,4 @@
-// The maker's optional helper: it keeps a few bytes for the next driver of the process
-#include "driver/sdk_driver.h"
+#include "driver/helper_library.h"
 #include "KorClassLib/shared_library.h"
 #include "platform/makers/tarnix.h"
 #include "sdklib/setscan_ini.h"
@@ -16,7 +15,7 @@ template <class Function> Function* FindInHelper(ExportName<Function> function) 
 }
 } // namespace
 
-void SDK_DRIVERC::HelperSetExceptionHandler() {
+void HelperSetExceptionHandler() {
     if (!IsSetscanOptionOn("ExceptionHandler")) return;
     const HMODULE helper = LoadSharedLibrary(tarnix::FileName); // stays loaded: the handler is part of it
     if (const auto set = FindInHelper(tarnix::TxSetExceptionHandler))
@@ -24,18 +23,18 @@ void SDK_DRIVERC::HelperSetExceptionHandler() {
     else if (helper)
         FreeLibrary(helper);
 }
-void SDK_DRIVERC::HelperSaveBuffer() {
-    HelperBuffer buffer{sizeof buffer, m_bTwainExecBatchSep};
+void HelperSaveBuffer(bool twainExecBatchSep) {
+    HelperBuffer buffer{sizeof buffer, twainExecBatchSep};
     if (const auto save = FindInHelper(tarnix::TxSaveBuffer)) save(&buffer, sizeof buffer);
 }
-void SDK_DRIVERC::HelperRestoreBuffer() {
+void HelperRestoreBuffer(bool& twainExecBatchSep) {
     HelperBuffer buffer{};
     const auto restore = FindInHelper(tarnix::TxRestoreBuffer);
     if (!restore) return;
     restore(&buffer, sizeof buffer);
-    m_bTwainExecBatchSep = buffer.bTwainExecBatchSep != 0;
+    twainExecBatchSep = buffer.bTwainExecBatchSep != 0;
 }
-bool SDK_DRIVERC::HelperIsMultiStartChecked() {
+bool HelperIsMultiStartChecked() {
     const auto ask = FindInHelper(tarnix::TxIsMultiStartChecked);
     return !ask || ask() != 0;
 }

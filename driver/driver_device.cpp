@@ -1,4 +1,4 @@
-#include "driver/scsi/driver_device.h"
+#include "driver/driver_device.h"
 #include "driver/log/driver_log.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/scsi/run_command.h"
@@ -105,11 +105,21 @@ void DriverDevice::HandleSense() {
     ThrowError(meaning.code);
 }
 
+static int ReadDiagnosticErrorCode(Driver& driver) { // the scanner's code; negative: it did not answer
+    Command<ReceiveDiagnosticResultsData> data;
+    try {
+        driver.ExecuteReadData(Command<ReceiveDiagnosticResultsCDB>(), data);
+    } catch (int code) {
+        return code;
+    }
+    return data.Get<"ErrorCode">();
+}
+
 void DriverDevice::ReadHardwareError() {
     SDK_DRIVERC& driver = GetDriver();
     {
         const ScopedValue reading(m_bReadingHardwareError, true); // asking may end in the same error
-        driver.m_lHardwareError = std::max(driver.ReadDiagnosticErrorCode(), 0);
+        driver.m_lHardwareError = std::max(ReadDiagnosticErrorCode(driver), 0);
     }
     WriteUserLogF(driver.m_szModuleName.c_str(), "Scanner hardware problem: %03X",
                   static_cast<int>(driver.m_lHardwareError));

@@ -1,4 +1,4 @@
-#include "driver/tagdefs/text_helpers.h"
+#include "sdklib/text_helpers.h"
 #include "KorClassLib/byte_helpers.h"
 #include "platform/isis.h"
 #include "platform/windows.h"
@@ -44,8 +44,6 @@ void TrimRightSpaces(std::string& text) {
     }
     text.resize(end - text.c_str());
 }
-
-const char* MbsRChr(const char* text, char character) { return StrRChrMB(text, character); }
 
 bool FileExists(const std::string& path) {
     WIN32_FIND_DATAA found;

@@ -1,5 +1,5 @@
 // What a user has saved stays whole, whenever the registry begins to fail and for however long.
-#include "driver/tagdefs/named_entries.h"
+#include "KorClassLib/named_entries.h"
 #include "platform/testing.h"
 #include <gmock/gmock.h>
 
