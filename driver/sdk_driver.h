@@ -316,7 +316,7 @@ public:
     virtual int PollPaperFeed() { return 0; } // the same of the scanner, every interval; may take a sheet in
     virtual int PollPanel() { return 0; }     // the panel on the screen asks for news of the scanner's
 
-    // driver/panel/prescan.cpp
+    // driver/scan/prescan.cpp
     void PreScanFunction(int procCode);        // once for a side, while TagPreScan is on
     virtual void Prescan();                    // the viewer; PixError::CancelledAtPanel
     virtual int CheckPrescanStop(int& status); // 0, or the code with which the viewer must close

@@ -10,7 +10,7 @@ upwards='^platform/.*"(KorClassLib|sdklib|driver)/
 ^driver/log/.*"driver/(scsi|FilterProcess|panel|scan|tagdefs|host_side)/
 ^driver/scsi/.*"driver/(FilterProcess|panel|scan|tagdefs|host_side)/
 ^driver/FilterProcess/.*"driver/(panel|scan|tagdefs|host_side)/
-^driver/panel/.*"driver/(tagdefs|host_side)/
+^driver/panel/.*"driver/(scan|tagdefs|host_side)/
 ^driver/scan/.*"driver/(tagdefs|host_side)/
 ^driver/tagdefs/.*"driver/host_side/
 ^driver/FilterProcess/(steps|detect|libraries)/.*"driver/sdk_driver.h

@@ -1,8 +1,8 @@
 // The way of a sheet from the feeder to its scan, and what follows when there is none
 #include "driver/log/driver_log.h"
-#include "driver/panel/prescan.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/blank_skip.h"
+#include "driver/scan/prescan.h"
 #include "driver/scan/rescan/multi_scan.h"
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"

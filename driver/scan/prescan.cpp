@@ -1,4 +1,4 @@
-#include "driver/panel/prescan.h"
+#include "driver/scan/prescan.h"
 #include "driver/FilterProcess/filter_process.h"
 #include "driver/FilterProcess/steps/page_size.h"
 #include "driver/log/driver_log.h"
