@@ -29,7 +29,8 @@ void CheckStop(Driver& d, int procCode) {
 void FeedSide(Driver& d, int procCode) {
     if (!d.IsPageBuffered()) CheckStop(d, procCode);
     d.CheckSheetLost();
-    if (d.m_ReSamplingSides.IsBoth() && !d.m_ScannerState.Is(bScan)) {
+    const bool isSentForGood = d.m_ReSamplingSides.IsFront() && !d.m_ReSamplingSides.IsBoth();
+    if (!isSentForGood && !d.m_ScannerState.Is(bScan)) { // decided anew behind a sheet with other settings
         d.FeedPage();
         CreateFilterParams(d);
     }

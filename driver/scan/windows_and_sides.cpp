@@ -98,7 +98,8 @@ void SDK_DRIVERC::MarkSidesInProcess(bool bothSides, bool front) {
 namespace {
 bool IsLastWindowOfSide(Driver& d) {
     const bool back = d.m_bDuplexScanType && !d.IsFirstScanSide();
-    return std::abs(d.Window) == (back ? d.WindowCountBack : d.WindowCountFront);
+    const int window = std::abs(d.Window); // 0 stands for all of the page
+    return window == 0 || window == (back ? d.WindowCountBack : d.WindowCountFront);
 }
 } // namespace
 
