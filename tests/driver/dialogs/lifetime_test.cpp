@@ -156,9 +156,9 @@ TEST_F(Dialogs, NoOtherScannerIsChosenWhileOneScans) {
     host.Choose("XResolution=100, ScanAhead=1");
     host.scanner.AddSheets({SmallSheet(), SmallSheet(), SmallSheet()});
     std::latch isRefused(1);
-    std::atomic<int> sheets = 0;
+    std::atomic<int> blocks = 0; // two a sheet
     host.scanner.BeforeCommand([&](const std::string& command) {
-        if (command == "SCAN" && ++sheets == 2) isRefused.wait();
+        if (command == "IMAGE" && ++blocks == 3) isRefused.wait();
     });
     const auto scanAndChoose = [&](Person& person) {
         EXPECT_EQ(host.ScanPage(), 0);
