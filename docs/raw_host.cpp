@@ -20,50 +20,37 @@ struct ModuleRecord {
 
 template <class Value = int> int Send(int message, intptr_t parameter1 = 0, Value parameter2 = 0) {
     const int answer = driver.entry(driver.instance, message, parameter1, intptr_t(parameter2));
-    return answer < 0 ? throw answer >> 16 : answer;
+    if (answer >= 0) return answer;
+    return answer >> 16 == EndOfData ? EndOfData : throw answer >> 16;
 }
 
-bool ScanPage(const std::string& name) { // false: the feeder is empty
-    int paper = 0, width = 0, length = 0;
-    Send(NewStack, 0, &level);
-    Send(IsPaperLoaded, 1, &paper);
-    if (paper == NoPaper) return false;
-    Send(NewPage, 0, &level);
-    Send(NewZone, 0, &level);
-    Send(ForwardTags);
-    Send(GetLong, ImageWidth, &width);
-    Send(GetLong, ImageLength, &length);
-    std::ofstream file(name);
-    file << "P5 " << width << ' ' << length << " 255\n";
-    try {
-        for (char block[0xFFFF];;) {
-            const int count = Send(Data, sizeof block, block);
-            for (char& pixel : block) pixel = ~pixel; // the driver's 0 is white, the file's is black
-            file.write(block, count);
-        }
-    } catch (int error) {
-        if (error != EndOfData) throw;
-    }
-    for (const int message : {EndZone, EndPage, EndStack}) Send(message);
-    return file.flush() ? true : throw errno;
-}
-
-int main(int, char** arguments) { // the driver's file
-    void* const module = dlopen(arguments[1], RTLD_NOW);
-    if (!module) return std::cout << dlerror() << '\n', 1;
-    driver.entry = reinterpret_cast<decltype(driver.entry)>(dlsym(module, "PixMain"));
+int main(int, char** arguments) try { // the driver's file
+    driver.entry = reinterpret_cast<decltype(driver.entry)>(dlsym(dlopen(arguments[1], RTLD_NOW), "PixMain"));
+    if (!driver.entry) return std::cout << dlerror() << '\n', 1;
     Send(NewDriver, 0, &driver);
-    int status = 0;
-    try {
-        Send(StartDriver);
-        Send(SetLong, BitsPerSample, 8);
-        Send(SetLong, TagAutoSize, 1);
-        for (int page = 1; ScanPage("page" + std::to_string(page) + ".pgm"); ++page) {
-        }
-    } catch (int error) {
-        std::cout << "Error " << error << '\n';
-        status = 1;
+    Send(StartDriver);
+    Send(SetLong, BitsPerSample, 8);
+    Send(SetLong, TagAutoSize, 1);
+    for (int page = 1, paper, width, length;; ++page) {
+        Send(NewStack, 0, &level);
+        Send(IsPaperLoaded, 1, &paper);
+        if (paper == NoPaper) break;
+        Send(NewPage, 0, &level);
+        Send(NewZone, 0, &level);
+        Send(ForwardTags);
+        Send(GetLong, ImageWidth, &width);
+        Send(GetLong, ImageLength, &length);
+        std::ofstream file("page" + std::to_string(page) + ".pgm");
+        file << "P5 " << width << ' ' << length << " 255\n";
+        char block[0xFFFF];
+        for (int count; (count = Send(Data, sizeof block, block)) != EndOfData; file.write(block, count))
+            for (char& pixel : block) pixel = ~pixel; // the driver's 0 is white, the file's is black
+        if (!file.flush()) throw errno;
+        for (const int message : {EndZone, EndPage, EndStack}) Send(message);
     }
-    Send(EndDriver); // closes what is open
-    return status;
+    return Send(EndDriver); // closes what is open
+} catch (int error) {
+    std::cout << "Error " << error << '\n';
+    driver.entry(driver.instance, EndDriver, 0, 0);
+    return 1;
 }

@@ -20,7 +20,7 @@ namespace {
 class PageFile {
 public:
     explicit PageFile(const std::string& path)
-        : m_Path(path), m_Unfinished(path + ".part"), m_File(std::fopen(m_Unfinished.c_str(), "wb")) {
+        : m_Path(path), m_Unfinished(path + ".part"), m_File(std::fopen(m_Unfinished.c_str(), "w+b")) {
         if (!m_File) Fail(m_Path);
     }
     PageFile(const PageFile&) = delete;
@@ -124,7 +124,14 @@ private:
 // ---- One file for all ----
 class TiffFile : public PageWriter {
 public:
-    explicit TiffFile(const std::string& folder) : m_Path(folder + '/' + Name), m_Tiff(nullptr, TIFFClose) {}
+    explicit TiffFile(const std::string& folder) : m_Path(folder + '/' + Name), m_Tiff(nullptr, TIFFCleanup) {}
+    TiffFile(const TiffFile&) = delete;
+    ~TiffFile() override {
+        try {
+            Finish();
+        } catch (const std::exception&) { // the scan has ended with an error, which is told
+        }
+    }
     std::string Write(const Page& page, const PageNumber&) override {
         errno = 0; // the library does not always tell a reason
         if (!m_Tiff) Open();
@@ -155,8 +162,13 @@ public:
                 if (TIFFWriteScanline(m_Tiff.get(), data + size_t(line) * page.LineBytes(), uint32_t(line), 0) < 0)
                     Fail(m_Path);
         }
-        if (!TIFFWriteDirectory(m_Tiff.get())) Fail(m_Path); // the pages so far stay readable whatever comes
+        if (!TIFFWriteDirectory(m_Tiff.get())) Fail(m_Path);
+        m_bHasPages = true;
         return Name;
+    }
+    void Finish() override {
+        m_Tiff.reset();
+        if (const auto file = std::exchange(m_File, nullptr); file && m_bHasPages) file->Finish();
     }
 
 private:
@@ -165,11 +177,14 @@ private:
     void Open() { // with the first page: a scan without any leaves the file of the scan before
         TIFFSetWarningHandler(nullptr);
         TIFFSetErrorHandler(nullptr);
-        m_Tiff.reset(TIFFOpen(m_Path.c_str(), "w"));
+        m_File = std::make_unique<PageFile>(m_Path);
+        m_Tiff.reset(TIFFFdOpen(fileno(*m_File), m_Path.c_str(), "w"));
         if (!m_Tiff) Fail(m_Path);
     }
     template <class Value> void Set(uint32_t field, Value value) { TIFFSetField(m_Tiff.get(), field, value); }
     std::string m_Path;
+    std::unique_ptr<PageFile> m_File;
+    bool m_bHasPages = false;
     std::unique_ptr<TIFF, void (*)(TIFF*)> m_Tiff;
 };
 } // namespace

@@ -10,6 +10,7 @@ class PageWriter {
 public:
     virtual ~PageWriter() = default;
     virtual std::string Write(const Page& page, const PageNumber& number) = 0; // the name of its file in the folder
+    virtual void Finish() {}                                                   // after the last page
     static std::unique_ptr<PageWriter> Create(const std::string& format, const std::string& folder); // null: unknown
 };
 

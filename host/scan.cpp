@@ -162,6 +162,7 @@ void Scan(Driver& driver, PageWriter& writer, PageCounter counter, EarlierPages 
         if (page.separates) std::cout << "separator\n";
         std::cout.flush();
     }
+    writer.Finish();
     if (!hadPaper) driver.Check(NoPage);
 }
 

@@ -76,8 +76,7 @@ std::error_code MakeDrive(const fs::path& root) {
     return error;
 }
 
-// Programs of several users can share a build, but not its drives: without the right to write there, no lock can be
-// taken, and the scanner would seem to be in use.
+// Programs of several users can share a build, but not its drives.
 std::error_code CheckRights(const fs::path& root) {
     for (const fs::path& folder : {root, root / "run", root / "C/Windows"})
         if (access(folder.c_str(), W_OK) != 0 && errno != ENOENT) return {errno, std::generic_category()};

@@ -98,10 +98,11 @@ std::string MutexFile(LPCSTR name) {
 
 HANDLE HoldMutex(LPCSTR name, bool create) {
     const platform::RunLock oneStep;
-    const int file = open(MutexFile(name).c_str(), O_RDWR | O_CLOEXEC | (create ? O_CREAT : 0), 0666);
-    if (file < 0) {
-        SetLastError(create ? ERROR_ACCESS_DENIED : ERROR_FILE_NOT_FOUND);
-        return nullptr;
+    // Read access is enough to lock the file of another user's program.
+    const int file = open(MutexFile(name).c_str(), O_RDONLY | O_CLOEXEC | (create ? O_CREAT : 0), 0666);
+    if (file < 0) { // a program that can write no file here gets to know it by its own files, not by a held mutex
+        SetLastError(create ? ERROR_SUCCESS : ERROR_FILE_NOT_FOUND);
+        return create ? platform::AddHandle(std::make_shared<Mutex>(file)) : nullptr;
     }
     const bool existed = flock(file, LOCK_EX | LOCK_NB) != 0;
     if (!existed && !create) {

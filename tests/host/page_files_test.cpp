@@ -106,6 +106,18 @@ TEST(PageFiles, AJpegPageStaysAsTheScannerMadeIt) {
     EXPECT_EQ(std::filesystem::file_size(folder.path / "page-001-front.jpg"), page.data.size());
 }
 
+// Nobody takes the file of an interrupted scan for a whole one; the pages before an error stay.
+TEST(PageFiles, ATiffGetsItsNameWithTheLastPage) {
+    const Folder folder;
+    const std::string path = folder.path / "pages.tif";
+    auto writer = host::PageWriter::Create("tiff", folder.path);
+    writer->Write(MakePage(Forms[0]), {1});
+    EXPECT_FALSE(std::filesystem::exists(path));
+    writer.reset(); // without Finish, as behind an error
+    EXPECT_TRUE(std::filesystem::exists(path));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1);
+}
+
 // A page that does not fit is told with the reason, and leaves the one of the scan before as it was.
 TEST(PageFiles, AFullDiskIsTold) {
     const Folder folder;
