@@ -198,7 +198,7 @@ DWORD GetAspiSupportInfo() {
     return DWORD{SS_COMP} << 8 | static_cast<DWORD>(TheBus().Adapters());
 }
 
-[[maybe_unused]] const bool registered =
+[[maybe_unused]] const bool Registered =
     platform::RegisterLibrary({"wnaspi32.dll",
                                platform::SystemFolder,
                                {{"GetASPI32SupportInfo", platform::Export(GetAspiSupportInfo)},

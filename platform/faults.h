@@ -13,28 +13,28 @@ public:
     void Once(DWORD error, int after = 0) { Plan(error, after, false); }
     void Lasting(DWORD error, int after) { Plan(error, after, true); }
     DWORD Take() {
-        const std::lock_guard guard(m_lock);
-        if (m_spared == 0) return m_lasts ? m_error : std::exchange(m_error, 0);
-        --m_spared;
+        const std::lock_guard guard(m_Lock);
+        if (m_Spared == 0) return m_Lasts ? m_Error : std::exchange(m_Error, 0);
+        --m_Spared;
         return 0;
     }
     bool IsAhead() {
-        const std::lock_guard guard(m_lock);
-        return m_error && (m_spared > 0 || !m_lasts);
+        const std::lock_guard guard(m_Lock);
+        return m_Error && (m_Spared > 0 || !m_Lasts);
     }
 
 private:
     void Plan(DWORD error, int spared, bool lasts) {
-        const std::lock_guard guard(m_lock);
-        m_error = error;
-        m_spared = spared;
-        m_lasts = lasts;
+        const std::lock_guard guard(m_Lock);
+        m_Error = error;
+        m_Spared = spared;
+        m_Lasts = lasts;
     }
 
-    std::mutex m_lock;
-    DWORD m_error = 0;
-    int m_spared = 0;
-    bool m_lasts = false;
+    std::mutex m_Lock;
+    DWORD m_Error = 0;
+    int m_Spared = 0;
+    bool m_Lasts = false;
 };
 
 bool AllocationFails();

@@ -12,9 +12,10 @@
 
 namespace {
 
-constexpr int kSetNext = 0x110, kGetNext = 0x112, kSetText = 0x320, kSetRational = 0x322, kNewZone = 0x513,
-              kStartDriver = 0x520, kEndDriver = 0x530, kEndPage = 0x532, kNextPage = 0x534, kData = 0x602;
-constexpr int kNoMemory = -4500, kCannotOpen = -4515, kReadFailed = -4546;
+constexpr int SetNextMessage = 0x110, GetNextMessage = 0x112, SetTextMessage = 0x320, SetRationalMessage = 0x322,
+              NewZoneMessage = 0x513, StartDriverMessage = 0x520, EndDriverMessage = 0x530, EndPageMessage = 0x532,
+              NextPageMessage = 0x534, DataMessage = 0x602;
+constexpr int NoMemory = -4500, CannotOpen = -4515, ReadFailed = -4546;
 
 // The words of a ModuleRecord, whose declaration belongs to the driver.
 struct Module {
@@ -48,13 +49,15 @@ int Send(const Module& module, int message, intptr_t parameter1, intptr_t parame
 int PassOn(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
     Module& next = reinterpret_cast<Instance*>(record)->next;
     switch (message) {
-    case kSetNext: next = parameter1 ? *reinterpret_cast<const Module*>(parameter1) : Module{}; return 0;
-    case kGetNext: *reinterpret_cast<Module*>(parameter2) = next; return 0;
-    case kNewZone:
-    case kEndPage:
-    case kNextPage:
-    case kData: return Send(next, message, parameter1, parameter2);
-    default: return message >= kSetText && message <= kSetRational ? Send(next, message, parameter1, parameter2) : 0;
+    case SetNextMessage: next = parameter1 ? *reinterpret_cast<const Module*>(parameter1) : Module{}; return 0;
+    case GetNextMessage: *reinterpret_cast<Module*>(parameter2) = next; return 0;
+    case NewZoneMessage:
+    case EndPageMessage:
+    case NextPageMessage:
+    case DataMessage: return Send(next, message, parameter1, parameter2);
+    default:
+        return message >= SetTextMessage && message <= SetRationalMessage ? Send(next, message, parameter1, parameter2)
+                                                                          : 0;
     }
 }
 
@@ -110,7 +113,7 @@ void Free(void* block) { GlobalFree(block); }
 
 int OpenFile(const char* path, int, int, int, int) {
     const HANDLE file = CreateFileA(path, GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
-    if (file == INVALID_HANDLE_VALUE) return kCannotOpen;
+    if (file == INVALID_HANDLE_VALUE) return CannotOpen;
     const std::lock_guard guard(TheFiles().lock);
     TheFiles().handles[++TheFiles().last] = file;
     return TheFiles().last;
@@ -121,7 +124,7 @@ int ReadFile(int file, void* data, int count) {
     const auto found = TheFiles().handles.find(file);
     DWORD done = 0;
     if (count < 0 || found == TheFiles().handles.end() || !::ReadFile(found->second, data, count, &done, nullptr))
-        return kReadFailed;
+        return ReadFailed;
     return static_cast<int>(done);
 }
 
@@ -134,10 +137,10 @@ int CloseFile(int file) {
 int DefaultHandler(InstanceRecord*, int, intptr_t, intptr_t) { return 0; }
 
 int ErrorText(int, InstanceRecord*, int code, char* text, int size) {
-    constexpr int kHostError = static_cast<int>(0xFF800000); // the low word is the error that the host has set
-    if (code == kHostError) return -1;
+    constexpr int HostError = static_cast<int>(0xFF800000); // the low word is the error that the host has set
+    if (code == HostError) return -1;
     const int high = code >> 16;
-    const bool isPacked = high != -1 && high != kHostError >> 16;
+    const bool isPacked = high != -1 && high != HostError >> 16;
     return std::snprintf(text, size, "Error %d", static_cast<short>(isPacked ? high : code));
 }
 
@@ -149,7 +152,7 @@ void CopyComplemented(const void* source, void* destination, unsigned short coun
 
 int CreateModule(int, ModuleEntry entry, ModuleRecord* module, int) {
     auto* const instance = static_cast<Instance*>(GlobalAlloc(GPTR, sizeof(Instance)));
-    if (!instance) return kNoMemory;
+    if (!instance) return NoMemory;
     instance->fixedSize = offsetof(Instance, next);
     instance->pipe = instance;
     *AsModule(module) = {entry, 0, reinterpret_cast<InstanceRecord*>(instance), 0};
@@ -157,7 +160,7 @@ int CreateModule(int, ModuleEntry entry, ModuleRecord* module, int) {
 }
 
 int SetModuleValue(const ModuleRecord* module, int, void* value) {
-    return Send(*AsModule(module), kStartDriver, 0, reinterpret_cast<intptr_t>(value));
+    return Send(*AsModule(module), StartDriverMessage, 0, reinterpret_cast<intptr_t>(value));
 }
 
 int OpenChain(int, const char*, ModuleRecord* first, int) { return CreateModule(0, PassOn, first, 0); }
@@ -165,7 +168,7 @@ int OpenChain(int, const char*, ModuleRecord* first, int) { return CreateModule(
 int CloseModule(ModuleRecord* record) {
     Module& module = *AsModule(record);
     if (!module.entry) return 0;
-    Send(module, kEndDriver, 0, 0);
+    Send(module, EndDriverMessage, 0, 0);
     GlobalFree(module.instance);
     module = {};
     return 0;
@@ -174,20 +177,20 @@ int CloseModule(ModuleRecord* record) {
 // A page takes its tags and data through the first module of the chain.
 int OpenPage(const ModuleRecord* chain, void** page) {
     auto* const module = static_cast<Module*>(GlobalAlloc(GPTR, sizeof(Module)));
-    if (!module) return kNoMemory;
+    if (!module) return NoMemory;
     *module = *AsModule(chain);
     *page = module;
-    return Send(*module, kNewZone, 0, 0);
+    return Send(*module, NewZoneMessage, 0, 0);
 }
 
 ModuleRecord* PageModule(void* page) { return static_cast<ModuleRecord*>(page); }
 
 int WritePage(void* page, const void* data, unsigned short count, int) {
-    return Send(*static_cast<const Module*>(page), kData, count, reinterpret_cast<intptr_t>(data));
+    return Send(*static_cast<const Module*>(page), DataMessage, count, reinterpret_cast<intptr_t>(data));
 }
 
 int EndPage(void* page) {
-    const int result = Send(*static_cast<const Module*>(page), kEndPage, 0, 0);
+    const int result = Send(*static_cast<const Module*>(page), EndPageMessage, 0, 0);
     GlobalFree(page);
     return result;
 }

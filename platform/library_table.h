@@ -1,6 +1,6 @@
 // The libraries that LoadLibraryA can find. They are no files: every set of drives has them, however old it is.
 // Each stand-in registers itself at file level; several files may add exports to one library.
-//     const bool registered = platform::RegisterLibrary(
+//     const bool Registered = platform::RegisterLibrary(
 //         {korip::FileName, platform::SharedFiles, {platform::Export(korip::IpGetLastError, LastError)}});
 #pragma once
 #include "platform/makers/export_name.h"

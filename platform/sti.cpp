@@ -58,7 +58,7 @@ void CopyWide(const std::string& text, WCHAR* field) {
 
 class OpenDevice final : public IStiDevice {
 public:
-    explicit OpenDevice(std::shared_ptr<UsbScanner> scanner) : scanner_(std::move(scanner)) {}
+    explicit OpenDevice(std::shared_ptr<UsbScanner> scanner) : m_Scanner(std::move(scanner)) {}
     ~OpenDevice() { UnLockDevice(); }
 
     ULONG Release() override {
@@ -72,20 +72,20 @@ public:
             return ThePort().failLock;
         }();
         auto lock = platform::LockWaits();
-        const auto isFree = [&] { return scanner_->owner == nullptr || scanner_->owner == this; };
+        const auto isFree = [&] { return m_Scanner->owner == nullptr || m_Scanner->owner == this; };
         if (fail || !platform::WaitUntil(lock, platform::Deadline(milliseconds), isFree)) {
             return E_FAIL;
         }
-        scanner_->owner = this;
+        m_Scanner->owner = this;
         return S_OK;
     }
 
     HRESULT UnLockDevice() override {
         const auto lock = platform::LockWaits();
-        if (scanner_->owner != this) {
+        if (m_Scanner->owner != this) {
             return E_FAIL;
         }
-        scanner_->owner = nullptr;
+        m_Scanner->owner = nullptr;
         platform::WakeAll();
         return S_OK;
     }
@@ -101,8 +101,8 @@ public:
         }
         switch (function) {
         case StiExecuteCommand: return Execute(*static_cast<StiCommandRecord*>(in));
-        case StiAskLargeTransfers: *static_cast<DWORD*>(in) = scanner_->device.largeTransfers ? 1 : 0; return S_OK;
-        case StiAskMaxTransfer: *static_cast<DWORD*>(in) = scanner_->device.largestTransfer; return S_OK;
+        case StiAskLargeTransfers: *static_cast<DWORD*>(in) = m_Scanner->device.largeTransfers ? 1 : 0; return S_OK;
+        case StiAskMaxTransfer: *static_cast<DWORD*>(in) = m_Scanner->device.largestTransfer; return S_OK;
         case StiNotify:
         case StiSetTimeout: return S_OK;
         default: return E_FAIL;
@@ -112,26 +112,26 @@ public:
 private:
     bool IsLocked() const {
         const auto lock = platform::LockWaits();
-        return scanner_->owner == this;
+        return m_Scanner->owner == this;
     }
 
     HRESULT Execute(const StiCommandRecord& record) {
-        if (record.cdbLength > sizeof record.cdb || record.dataLength > scanner_->LargestTransfer()) {
+        if (record.cdbLength > sizeof record.cdb || record.dataLength > m_Scanner->LargestTransfer()) {
             return E_FAIL;
         }
-        if (const int delay = scanner_->scanner.Delay()) {
+        if (const int delay = m_Scanner->scanner.Delay()) {
             Sleep(static_cast<DWORD>(delay));
         }
         const Direction direction = record.direction == StiReadData    ? Direction::Read
                                     : record.direction == StiWriteData ? Direction::Write
                                                                        : Direction::None;
-        const platform::Outcome outcome = scanner_->scanner.Execute({record.cdb, record.cdbLength}, direction,
-                                                                    static_cast<BYTE*>(record.data), record.dataLength);
+        const platform::Outcome outcome = m_Scanner->scanner.Execute(
+            {record.cdb, record.cdbLength}, direction, static_cast<BYTE*>(record.data), record.dataLength);
         *record.statusAddress = outcome.good ? StiGood : StiCheck;
         return S_OK;
     }
 
-    const std::shared_ptr<UsbScanner> scanner_;
+    const std::shared_ptr<UsbScanner> m_Scanner;
 };
 
 class StillImage final : public IStillImage {
@@ -143,14 +143,14 @@ public:
 
     HRESULT GetDeviceList(DWORD, DWORD, DWORD* count, STI_DEVICE_INFORMATIONW** devices) override {
         const std::lock_guard guard(ThePort().lock);
-        list_.clear();
+        m_List.clear();
         for (const auto& scanner : ThePort().scanners) {
-            STI_DEVICE_INFORMATIONW& record = list_.emplace_back();
+            STI_DEVICE_INFORMATIONW& record = m_List.emplace_back();
             CopyWide(scanner->device.internalName, record.szDeviceInternalName);
             CopyWide(scanner->device.description, record.szDeviceDescription);
         }
-        *count = static_cast<DWORD>(list_.size());
-        *devices = list_.data();
+        *count = static_cast<DWORD>(m_List.size());
+        *devices = m_List.data();
         return S_OK;
     }
 
@@ -180,7 +180,7 @@ public:
     }
 
 private:
-    std::vector<STI_DEVICE_INFORMATIONW> list_;
+    std::vector<STI_DEVICE_INFORMATIONW> m_List;
 };
 
 HRESULT CreateStillImage(HINSTANCE, DWORD version, IStillImage** stillImage) {
@@ -192,7 +192,7 @@ HRESULT CreateStillImage(HINSTANCE, DWORD version, IStillImage** stillImage) {
 }
 
 constexpr char LibraryName[] = "STI.DLL";
-[[maybe_unused]] const bool registered = platform::RegisterLibrary(
+[[maybe_unused]] const bool Registered = platform::RegisterLibrary(
     {LibraryName, platform::SystemFolder, {{"StiCreateInstanceW", platform::Export(CreateStillImage)}}, false});
 
 } // namespace

@@ -24,6 +24,6 @@ int Binarize(Source source, Destination destination, int level) {
     return platform::ThresholdOnPaper(page, destination.pAddr, destination.nScanWidth, threshold) ? Done : 0;
 }
 
-[[maybe_unused]] const bool kRegistered =
+[[maybe_unused]] const bool Registered =
     platform::RegisterLibrary({FileName, platform::SharedFiles, {platform::Export(Brindle_Bina_Ex, Binarize)}});
 } // namespace

@@ -57,28 +57,28 @@ public:
     Font() {
         FT_Library library = nullptr;
         if (FT_Init_FreeType(&library) != 0) return;
-        library_.reset(library);
-        if (FT_New_Face(library, FontFile, 0, &face_) != 0) face_ = nullptr;
+        m_Library.reset(library);
+        if (FT_New_Face(library, FontFile, 0, &m_Face) != 0) m_Face = nullptr;
     }
-    bool IsLoaded() const { return face_ != nullptr; }
+    bool IsLoaded() const { return m_Face != nullptr; }
 
     // Every character has the same width. Empty: the font has no such size.
     Mask Draw(const std::string& text, int points, int xResolution, int yResolution) {
-        if (FT_Set_Char_Size(face_, 0, points * Subpixels, xResolution, yResolution) != 0) return {};
-        const FT_Size_Metrics& size = face_->size->metrics;
+        if (FT_Set_Char_Size(m_Face, 0, points * Subpixels, xResolution, yResolution) != 0) return {};
+        const FT_Size_Metrics& size = m_Face->size->metrics;
         const int step = int(size.max_advance / Subpixels), baseline = int(size.ascender / Subpixels);
         Mask mask{step * int(text.size()), baseline - int(size.descender / Subpixels)};
         for (int i = 0; i < int(text.size()); ++i) {
-            if (FT_Load_Char(face_, ToUnicode(text[i]), FT_LOAD_RENDER) != 0) continue;
-            const FT_GlyphSlotRec& glyph = *face_->glyph;
+            if (FT_Load_Char(m_Face, ToUnicode(text[i]), FT_LOAD_RENDER) != 0) continue;
+            const FT_GlyphSlotRec& glyph = *m_Face->glyph;
             mask.Add(glyph.bitmap, i * step + glyph.bitmap_left, baseline - glyph.bitmap_top);
         }
         return mask;
     }
 
 private:
-    std::unique_ptr<FT_LibraryRec_, decltype(&FT_Done_FreeType)> library_{nullptr, FT_Done_FreeType};
-    FT_Face face_ = nullptr; // ends with its library
+    std::unique_ptr<FT_LibraryRec_, decltype(&FT_Done_FreeType)> m_Library{nullptr, FT_Done_FreeType};
+    FT_Face m_Face = nullptr; // ends with its library
 };
 
 enum class Colours { BlackOnWhite, WhiteOnBlack, BlackOnImage };
@@ -106,30 +106,30 @@ void PrintPixel(const IMAGEINFO& image, int x, int y, Colours colours, int ink) 
 
 class Addon final : public IKorAddon {
 public:
-    bool HasFont() const { return font_.IsLoaded(); }
+    bool HasFont() const { return m_Font.IsLoaded(); }
 
     void Release() override { delete this; }
-    void SetBlackOnWhite() override { colours_ = Colours::BlackOnWhite; }
-    void SetWhiteOnBlack() override { colours_ = Colours::WhiteOnBlack; }
-    void SetBlackOnImage() override { colours_ = Colours::BlackOnImage; }
-    void SetRightToLeft() override { rightToLeft_ = true; }
-    void SetLeftToRight() override { rightToLeft_ = false; }
-    void SetNormalFont() override { points_ = NormalPoints; }
-    void SetSmallFont() override { points_ = SmallPoints; }
-    void SetAngle(int degrees) override { textTurns_ = degrees / 90 & 3; }
-    void SetDocumentUpright() override { documentTurns_ &= ~1; }
-    void SetDocumentSideways() override { documentTurns_ |= 1; }
-    void SetDocument0() override { documentTurns_ = 0; }
-    void SetDocument90() override { documentTurns_ = 1; }
-    void SetDocument180() override { documentTurns_ = 2; }
-    void SetDocument270() override { documentTurns_ = 3; }
+    void SetBlackOnWhite() override { m_Colours = Colours::BlackOnWhite; }
+    void SetWhiteOnBlack() override { m_Colours = Colours::WhiteOnBlack; }
+    void SetBlackOnImage() override { m_Colours = Colours::BlackOnImage; }
+    void SetRightToLeft() override { m_RightToLeft = true; }
+    void SetLeftToRight() override { m_RightToLeft = false; }
+    void SetNormalFont() override { m_Points = NormalPoints; }
+    void SetSmallFont() override { m_Points = SmallPoints; }
+    void SetAngle(int degrees) override { m_TextTurns = degrees / 90 & 3; }
+    void SetDocumentUpright() override { m_DocumentTurns &= ~1; }
+    void SetDocumentSideways() override { m_DocumentTurns |= 1; }
+    void SetDocument0() override { m_DocumentTurns = 0; }
+    void SetDocument90() override { m_DocumentTurns = 1; }
+    void SetDocument180() override { m_DocumentTurns = 2; }
+    void SetDocument270() override { m_DocumentTurns = 3; }
 
     int Begin(IMAGEINFO* firstBand, int, int, const char* text) override {
         End();
         const auto [coarser, finer] = std::minmax(firstBand->lXResolution, firstBand->lYResolution);
         if (coarser < 1 || finer > FinestResolution) return Failed;
         try {
-            mask_ = DrawTurned(text, firstBand->lXResolution, firstBand->lYResolution);
+            m_Mask = DrawTurned(text, firstBand->lXResolution, firstBand->lYResolution);
         } catch (const std::bad_alloc&) {
             return Failed;
         }
@@ -141,33 +141,33 @@ public:
     }
     int PrintBand(IMAGEINFO* band, int x, int y) override {
         if (!CanPrintOn(*band)) return Failed;
-        const int left = documentTurns_ == 1 || documentTurns_ == 2 ? x + 1 - mask_.width : x;
-        const int top = documentTurns_ >= 2 ? y + 1 - mask_.height : y;
-        for (int row = std::max(top, 0); row < std::min(top + mask_.height, band->lHeight); ++row)
-            for (int column = std::max(left, 0); column < std::min(left + mask_.width, band->lWidth); ++column)
-                PrintPixel(*band, column, row, colours_, mask_.At(column - left, row - top));
+        const int left = m_DocumentTurns == 1 || m_DocumentTurns == 2 ? x + 1 - m_Mask.width : x;
+        const int top = m_DocumentTurns >= 2 ? y + 1 - m_Mask.height : y;
+        for (int row = std::max(top, 0); row < std::min(top + m_Mask.height, band->lHeight); ++row)
+            for (int column = std::max(left, 0); column < std::min(left + m_Mask.width, band->lWidth); ++column)
+                PrintPixel(*band, column, row, m_Colours, m_Mask.At(column - left, row - top));
         return 0;
     }
-    void End() override { mask_ = {}; }
+    void End() override { m_Mask = {}; }
 
 private:
     Mask DrawTurned(std::string text, int xResolution, int yResolution) {
-        const int turns = documentTurns_ == 2 ? (textTurns_ + 2) % 4 : textTurns_;
-        const int turnsOnPaper = (turns + documentTurns_) % 4;
+        const int turns = m_DocumentTurns == 2 ? (m_TextTurns + 2) % 4 : m_TextTurns;
+        const int turnsOnPaper = (turns + m_DocumentTurns) % 4;
         const bool readsRightToLeft = turnsOnPaper == 1 || turnsOnPaper == 2;
-        if (readsRightToLeft != rightToLeft_) std::ranges::reverse(text);
+        if (readsRightToLeft != m_RightToLeft) std::ranges::reverse(text);
         if (turns % 2 != 0) std::swap(xResolution, yResolution);
-        Mask mask = font_.Draw(text, points_, xResolution, yResolution);
+        Mask mask = m_Font.Draw(text, m_Points, xResolution, yResolution);
         for (int i = 0; i < turns; ++i) mask = mask.TurnedLeft();
         return mask;
     }
 
-    Font font_;
-    Mask mask_;
-    Colours colours_ = Colours::BlackOnWhite;
-    bool rightToLeft_ = false;
-    int points_ = NormalPoints;
-    int textTurns_ = 0, documentTurns_ = 0; // quarters: counter-clockwise, clockwise
+    Font m_Font;
+    Mask m_Mask;
+    Colours m_Colours = Colours::BlackOnWhite;
+    bool m_RightToLeft = false;
+    int m_Points = NormalPoints;
+    int m_TextTurns = 0, m_DocumentTurns = 0; // quarters: counter-clockwise, clockwise
 };
 
 IKorAddon* CreateAddon() {
@@ -175,7 +175,7 @@ IKorAddon* CreateAddon() {
     return addon && addon->HasFont() ? addon.release() : nullptr;
 }
 
-[[maybe_unused]] const bool registered = platform::RegisterLibrary(
+[[maybe_unused]] const bool Registered = platform::RegisterLibrary(
     {koraddon::FileName, platform::SharedFiles, {platform::Export(koraddon::CreateAddonInstance, CreateAddon)}});
 
 } // namespace

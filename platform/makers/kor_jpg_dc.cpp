@@ -19,27 +19,27 @@ J_COLOR_SPACE ColourSpace(int samples) { return samples == 1 ? JCS_GRAYSCALE : J
 
 class Decoder {
 public:
-    Decoder() { codec_.err = &errors_; }
+    Decoder() { m_Codec.err = &m_Errors; }
     Decoder(const Decoder&) = delete;
     ~Decoder() {
-        jpeg_destroy_decompress(&codec_);
-        if (pixels_) VirtualFree(pixels_, 0, MEM_RELEASE);
+        jpeg_destroy_decompress(&m_Codec);
+        if (m_Pixels) VirtualFree(m_Pixels, 0, MEM_RELEASE);
     }
 
     bool ReadHeader(const unsigned char* stream, unsigned length, IMAGEINFO& image) {
-        return errors_.Run([&] {
-            jpeg_create_decompress(&codec_);
-            codec_.mem->max_memory_to_use = platform::MaxDecoderMemory;
-            jpeg_mem_src(&codec_, stream, length);
-            jpeg_read_header(&codec_, TRUE);
-            image.lWidth = int(codec_.image_width);
-            image.lHeight = int(codec_.image_height);
+        return m_Errors.Run([&] {
+            jpeg_create_decompress(&m_Codec);
+            m_Codec.mem->max_memory_to_use = platform::MaxDecoderMemory;
+            jpeg_mem_src(&m_Codec, stream, length);
+            jpeg_read_header(&m_Codec, TRUE);
+            image.lWidth = int(m_Codec.image_width);
+            image.lHeight = int(m_Codec.image_height);
             image.lBps = 8;
-            image.lSpp = codec_.num_components == 1 ? 1 : 3;
+            image.lSpp = m_Codec.num_components == 1 ? 1 : 3;
             image.lSync = (image.lWidth * image.lSpp + 3) & ~3;
-            if (codec_.density_unit != DotsPerInch) return;
-            image.lXResolution = codec_.X_density;
-            image.lYResolution = codec_.Y_density;
+            if (m_Codec.density_unit != DotsPerInch) return;
+            image.lXResolution = m_Codec.X_density;
+            image.lYResolution = m_Codec.Y_density;
         });
     }
 
@@ -47,26 +47,26 @@ public:
     void ReadPixels(IMAGEINFO& image) {
         const std::int64_t size = std::int64_t{image.lSync} * image.lHeight;
         if (size > LargestImage) return;
-        pixels_ = static_cast<JSAMPLE*>(VirtualAlloc(nullptr, size, MEM_RESERVE | MEM_COMMIT, PAGE_READWRITE));
-        if (!pixels_) return;
-        errors_.Run([&] {
-            codec_.out_color_space = ColourSpace(image.lSpp);
-            jpeg_start_decompress(&codec_);
-            while (codec_.output_scanline < codec_.output_height) {
-                JSAMPROW line = pixels_ + std::size_t{codec_.output_scanline} * image.lSync;
-                jpeg_read_scanlines(&codec_, &line, 1);
+        m_Pixels = static_cast<JSAMPLE*>(VirtualAlloc(nullptr, size, MEM_RESERVE | MEM_COMMIT, PAGE_READWRITE));
+        if (!m_Pixels) return;
+        m_Errors.Run([&] {
+            m_Codec.out_color_space = ColourSpace(image.lSpp);
+            jpeg_start_decompress(&m_Codec);
+            while (m_Codec.output_scanline < m_Codec.output_height) {
+                JSAMPROW line = m_Pixels + std::size_t{m_Codec.output_scanline} * image.lSync;
+                jpeg_read_scanlines(&m_Codec, &line, 1);
             }
-            image.lpBuffer = pixels_;
+            image.lpBuffer = m_Pixels;
             image.dwBufferSize = unsigned(size);
         });
     }
 
-    const jpeg_decompress_struct& Stream() const { return codec_; }
+    const jpeg_decompress_struct& Stream() const { return m_Codec; }
 
 private:
-    platform::JpegErrors errors_;
-    jpeg_decompress_struct codec_{};
-    JSAMPLE* pixels_ = nullptr;
+    platform::JpegErrors m_Errors;
+    jpeg_decompress_struct m_Codec{};
+    JSAMPLE* m_Pixels = nullptr;
 };
 
 // Hands the new stream to the callback, piece by piece
@@ -147,25 +147,25 @@ void Encode(const IMAGEINFO& image, const jpeg_decompress_struct& source, const 
 class Codec final : public IKorJpgDC {
 public:
     void Release() override { delete this; }
-    void Register(const JpgCallback* callback) override { callback_ = *callback; }
+    void Register(const JpgCallback* callback) override { m_Callback = *callback; }
     void Run(const unsigned char* stream, unsigned length) override {
         Decoder decoder;
         IMAGEINFO image;
-        if (!callback_.routine || !decoder.ReadHeader(stream, length, image)) return;
-        Tell(callback_, JpgEvent::Header, &image);
+        if (!m_Callback.routine || !decoder.ReadHeader(stream, length, image)) return;
+        Tell(m_Callback, JpgEvent::Header, &image);
         decoder.ReadPixels(image);
-        callback_.routine(callback_.context, JpgEvent::Progress, decoder.Stream().output_scanline, image.lHeight);
-        if (callback_.flag == JpgCallback::WantsImage && Tell(callback_, JpgEvent::Image, &image) == 0) return;
-        Encode(image, decoder.Stream(), callback_);
+        m_Callback.routine(m_Callback.context, JpgEvent::Progress, decoder.Stream().output_scanline, image.lHeight);
+        if (m_Callback.flag == JpgCallback::WantsImage && Tell(m_Callback, JpgEvent::Image, &image) == 0) return;
+        Encode(image, decoder.Stream(), m_Callback);
     }
 
 private:
-    JpgCallback callback_{};
+    JpgCallback m_Callback{};
 };
 
 IKorJpgDC* CreateCodec() { return new (std::nothrow) Codec; }
 
-[[maybe_unused]] const bool registered = platform::RegisterLibrary(
+[[maybe_unused]] const bool Registered = platform::RegisterLibrary(
     {korjpgdc::FileName, platform::SharedFiles, {platform::Export(korjpgdc::CreateJpgDCClassObject, CreateCodec)}});
 
 } // namespace

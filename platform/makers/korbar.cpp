@@ -24,7 +24,7 @@ constexpr struct Symbology {
                    {Code93, BarcodeFormat::Code93},   {Code128, BarcodeFormat::Code128},
                    {UpcA, BarcodeFormat::UPCA},       {Pdf417, BarcodeFormat::PDF417}};
 
-std::atomic<DebugProc> g_debug;
+std::atomic<DebugProc> g_Debug;
 
 struct Code {
     unsigned type;
@@ -53,14 +53,14 @@ private:
     int Drop(int x) const { return int(std::lround(m_Slope * ((m_Slope > 0 ? m_Width : 0) - x))); } // of a column
 
     RECT m_Area;
-    bool m_bExchanged;
+    bool m_Exchanged;
     int m_Width, m_Height;
     std::vector<unsigned char> m_Pixels;
     double m_Slope = 0;
 };
 
 Canvas::Canvas(const IMAGEINFO& image, const RECT& area, bool exchanged)
-    : m_Area(area), m_bExchanged(exchanged), m_Width(area.right - area.left), m_Height(area.bottom - area.top),
+    : m_Area(area), m_Exchanged(exchanged), m_Width(area.right - area.left), m_Height(area.bottom - area.top),
       m_Pixels(size_t(m_Width) * size_t(m_Height), White) {
     if (exchanged) std::swap(m_Width, m_Height);
     const size_t xStep = exchanged ? size_t(m_Width) : 1, yStep = exchanged ? 1 : size_t(m_Width);
@@ -107,7 +107,7 @@ RECT Canvas::InImage(const RECT& sheared) const {
     const int height = m_Height - std::max(Drop(0), Drop(m_Width));
     const RECT box{sheared.left, std::max(sheared.top - most, 0), sheared.right,
                    std::min(sheared.bottom - least, height)};
-    const RECT in = m_bExchanged ? RECT{box.top, box.left, box.bottom, box.right} : box;
+    const RECT in = m_Exchanged ? RECT{box.top, box.left, box.bottom, box.right} : box;
     return {in.left + m_Area.left, in.top + m_Area.top, in.right + m_Area.left, in.bottom + m_Area.top};
 }
 
@@ -209,7 +209,7 @@ void ReadCodes(const Request& request, Canvas& canvas, std::vector<Code>& codes)
         const auto wanted = Wanted(request, type); // the reader also gives an EAN-13 when asked for UPC-A
         const auto text = wanted ? ApplyOptions(read.text(), *wanted) : std::nullopt;
         if (text) AddCode(codes, {type, *text, canvas.InImage(box)});
-        if (const DebugProc write = g_debug)
+        if (const DebugProc write = g_Debug)
             write(("korbar: " + std::string(ToString(read.format())) + (text ? " read" : " refused")).c_str());
     }
 }
@@ -266,17 +266,17 @@ int Release(Result* result) {
 }
 
 int SetDebugProc(DebugProc write) {
-    g_debug = write;
+    g_Debug = write;
     return 0;
 }
 
-[[maybe_unused]] const bool registered = platform::RegisterLibrary(
+[[maybe_unused]] const bool Registered = platform::RegisterLibrary(
     {.fileName = FileName,
      .folder = platform::SharedFiles,
      .exports = {platform::Export(KorBarEnabled, Enabled), platform::Export(KorBarDetectBarcodeA, Detect),
                  platform::Export(KorBarReleaseInfoA, Release), platform::Export(KorBarSetDebugProcA, SetDebugProc),
                  platform::Export(KorBarEnterRunZone, RunZone), platform::Export(KorBarLeaveRunZone, RunZone)},
-     .detach = [] { g_debug = nullptr; }}); // its last user's code may go too
+     .detach = [] { g_Debug = nullptr; }}); // its last user's code may go too
 } // namespace
 
 } // namespace korbar

@@ -9,15 +9,15 @@
 
 namespace {
 
-std::mutex g_lock;
-HostAppInfo g_host{};
+std::mutex g_Lock;
+HostAppInfo g_Host{};
 
 struct Habit {
     const char* name;
     int HostAppInfo::*word;
 };
-constexpr Habit kMultiStream{"MultiStreamApp", &HostAppInfo::bMultiStreamApp};
-constexpr Habit kBatchSep{"BatchSepApp", &HostAppInfo::bBatchSepApp};
+constexpr Habit MultiStream{"MultiStreamApp", &HostAppInfo::bMultiStreamApp};
+constexpr Habit BatchSep{"BatchSepApp", &HostAppInfo::bBatchSepApp};
 
 std::string KeyOfProgram() {
     char path[MAX_PATH] = "";
@@ -27,20 +27,20 @@ std::string KeyOfProgram() {
 }
 
 void Describe(const HostAppInfo& host) {
-    const std::lock_guard guard(g_lock);
-    g_host = host;
+    const std::lock_guard guard(g_Lock);
+    g_Host = host;
 }
 
 int Tell(HostAppInfo* host) {
     if (host->lSize != sizeof *host) return ERROR_INVALID_PARAMETER;
     {
-        const std::lock_guard guard(g_lock);
-        *host = g_host;
+        const std::lock_guard guard(g_Lock);
+        *host = g_Host;
         host->lSize = sizeof *host;
     }
     HKEY key = nullptr;
     if (RegOpenKeyExA(HKEY_CURRENT_USER, KeyOfProgram().c_str(), 0, KEY_READ, &key)) return 0; // nothing is known
-    for (const Habit& habit : {kMultiStream, kBatchSep}) {
+    for (const Habit& habit : {MultiStream, BatchSep}) {
         DWORD value = 0, size = sizeof value;
         if (RegQueryValueExA(key, habit.name, nullptr, nullptr, reinterpret_cast<BYTE*>(&value), &size) == 0)
             host->*habit.word = static_cast<int>(value);
@@ -59,12 +59,12 @@ template <const Habit& habit> int Remember(int value) {
     return result;
 }
 
-[[maybe_unused]] const bool kRegistered =
+[[maybe_unused]] const bool Registered =
     platform::RegisterLibrary({.fileName = korchkap::FileName,
                                .folder = platform::SharedFiles,
                                .exports = {platform::Export(korchkap::GetApplicationInformationA, Tell),
-                                           platform::Export(korchkap::SetMultiStreamApp, Remember<kMultiStream>),
-                                           platform::Export(korchkap::SetBatchSepApp, Remember<kBatchSep>)}});
+                                           platform::Export(korchkap::SetMultiStreamApp, Remember<MultiStream>),
+                                           platform::Export(korchkap::SetBatchSepApp, Remember<BatchSep>)}});
 
 } // namespace
 

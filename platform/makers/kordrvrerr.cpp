@@ -9,16 +9,16 @@
 
 namespace {
 
-std::mutex g_lock;
-std::map<std::tuple<std::string, int, int>, std::string> g_texts;
+std::mutex g_Lock;
+std::map<std::tuple<std::string, int, int>, std::string> g_Texts;
 
 const char* FindText(const char* module, int error, int hardwareError, int) {
-    const std::lock_guard guard(g_lock);
-    const auto found = g_texts.find({module, error, hardwareError});
-    return found == g_texts.end() ? nullptr : found->second.c_str();
+    const std::lock_guard guard(g_Lock);
+    const auto found = g_Texts.find({module, error, hardwareError});
+    return found == g_Texts.end() ? nullptr : found->second.c_str();
 }
 
-[[maybe_unused]] const bool kRegistered =
+[[maybe_unused]] const bool Registered =
     platform::RegisterLibrary({.fileName = kordrvrerr::FileName,
                                .folder = platform::SharedFiles,
                                .exports = {platform::Export(kordrvrerr::KorGetMessage, FindText)},
@@ -27,12 +27,12 @@ const char* FindText(const char* module, int error, int hardwareError, int) {
 } // namespace
 
 void platform::ResetErrorTexts() {
-    const std::lock_guard guard(g_lock);
-    g_texts.clear();
+    const std::lock_guard guard(g_Lock);
+    g_Texts.clear();
 }
 
 void platform::DescribeError(const std::string& module, int error, int hardwareError, const std::string& text) {
     InstallLibrary(kordrvrerr::FileName);
-    const std::lock_guard guard(g_lock);
-    g_texts[{module, error, hardwareError}] = text;
+    const std::lock_guard guard(g_Lock);
+    g_Texts[{module, error, hardwareError}] = text;
 }

@@ -3,12 +3,12 @@
 #include "platform/makers/korip_errors.h"
 
 namespace {
-thread_local korip::Error t_lastError = korip::NoError;
+thread_local korip::Error t_LastError = korip::NoError;
 
-int LastError() { return t_lastError; }
+int LastError() { return t_LastError; }
 
-[[maybe_unused]] const bool kRegistered = platform::RegisterLibrary(
+[[maybe_unused]] const bool Registered = platform::RegisterLibrary(
     {korip::FileName, platform::SharedFiles, {platform::Export(korip::IpGetLastError, LastError)}});
 } // namespace
 
-void korip::SetError(Error error) { t_lastError = error; }
+void korip::SetError(Error error) { t_LastError = error; }

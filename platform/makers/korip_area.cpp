@@ -73,7 +73,7 @@ int CopyArea(IMAGEINFO* destination, IMAGEINFO* source, korip::ClipRecord* recor
 }
 
 using platform::Export;
-[[maybe_unused]] const bool kRegistered = platform::RegisterLibrary(
+[[maybe_unused]] const bool Registered = platform::RegisterLibrary(
     {korip::FileName,
      platform::SharedFiles,
      {Export(korip::DetectWidth, FindArea), Export(korip::DetectWaku, FindArea), Export(korip::ClipView, CopyArea)}});

@@ -75,7 +75,7 @@ int Brightness(ExposureRecord* record) {
     return std::max(255 - threshold, 1);
 }
 
-[[maybe_unused]] const bool kRegistered = platform::RegisterLibrary(
+[[maybe_unused]] const bool Registered = platform::RegisterLibrary(
     {FileName,
      platform::SharedFiles,
      {Export(BinalizeRectEx, Binalize), Export(CreateBinalizeHandle, NoHandle), Export(ReleaseBinalizeHandle, NoHandle),

@@ -118,7 +118,7 @@ void SearchArea(int xResolution, int yResolution, int* depth, int* side, int* st
     *start = 0;
 }
 
-[[maybe_unused]] const bool registered =
+[[maybe_unused]] const bool Registered =
     platform::RegisterLibrary({FileName,
                                platform::SharedFiles,
                                {platform::Export(IsBlankPageEx2, IsBlank), platform::Export(DetectPatchCode, FindPatch),

@@ -25,21 +25,21 @@ public:
     static constexpr int Margin = 4; // bytes; a colour pixel fits
 
     void Restart(int bytes) {
-        m_bytes = bytes;
-        m_count = 0;
-        for (auto& line : m_lines) line.assign(bytes + 2 * Margin, 0);
+        m_Bytes = bytes;
+        m_Count = 0;
+        for (auto& line : m_Lines) line.assign(bytes + 2 * Margin, 0);
     }
-    int Bytes() const { return m_bytes; }
-    int Count() const { return m_count; }
-    Byte* Add(const Byte* line) { return static_cast<Byte*>(std::memcpy(Slot(m_count++), line, m_bytes)); }
+    int Bytes() const { return m_Bytes; }
+    int Count() const { return m_Count; }
+    Byte* Add(const Byte* line) { return static_cast<Byte*>(std::memcpy(Slot(m_Count++), line, m_Bytes)); }
     Neighbours Around(int y) { return {Line(y - 2), Line(y - 1), Line(y), Line(y + 1)}; }
 
 private:
-    Byte* Slot(int y) { return m_lines[y % m_lines.size()].data() + Margin; }
-    const Byte* Line(int y) { return y >= 0 && y < m_count ? Slot(y) : nullptr; }
+    Byte* Slot(int y) { return m_Lines[y % m_Lines.size()].data() + Margin; }
+    const Byte* Line(int y) { return y >= 0 && y < m_Count ? Slot(y) : nullptr; }
 
-    std::array<std::vector<Byte>, 4> m_lines;
-    int m_bytes = 0, m_count = 0;
+    std::array<std::vector<Byte>, 4> m_Lines;
+    int m_Bytes = 0, m_Count = 0;
 };
 
 // ---- Median ----
@@ -48,21 +48,21 @@ private:
 class Median {
 public:
     Median(const IMAGEINFO& image, const MedianRecord&)
-        : m_step(image.lSpp), m_bytes(image.lWidth * image.lSpp), m_sorted(3 * (m_bytes + 2 * m_step)) {
+        : m_Step(image.lSpp), m_Bytes(image.lWidth * image.lSpp), m_Sorted(3 * (m_Bytes + 2 * m_Step)) {
         Require(image.lBps == 8 && (image.lSpp == 1 || (image.lSpp == 3 && image.lRGBOrder == 0)));
     }
 
     void FillMargins(Byte* line) const {
-        std::memcpy(line - m_step, line, m_step);
-        std::memcpy(line + m_bytes, line + m_bytes - m_step, m_step);
+        std::memcpy(line - m_Step, line, m_Step);
+        std::memcpy(line + m_Bytes, line + m_Bytes - m_Step, m_Step);
     }
 
     // With each column of three sorted, the median of nine is the middle one of: the largest of the lows, the middle of
     // the middles, the smallest of the highs. All of it is min and max, which the processor does for many bytes at
     // once.
     void Filter(const Neighbours& lines, Byte* result) {
-        const int step = m_step, bytes = m_bytes, columns = bytes + 2 * step;
-        Byte *const low = m_sorted.data(), *const middle = low + columns, *const high = middle + columns;
+        const int step = m_Step, bytes = m_Bytes, columns = bytes + 2 * step;
+        Byte *const low = m_Sorted.data(), *const middle = low + columns, *const high = middle + columns;
         SortColumns((lines.above ? lines.above : lines.middle) - step, lines.middle - step,
                     (lines.below ? lines.below : lines.middle) - step, columns, low, middle, high);
         Combine(low, middle, high, step, bytes, result);
@@ -90,8 +90,8 @@ private:
         }
     }
 
-    const int m_step, m_bytes;
-    std::vector<Byte> m_sorted;
+    const int m_Step, m_Bytes;
+    std::vector<Byte> m_Sorted;
 };
 
 // ---- Dots, notches and thin lines, eight pixels at a time ----
@@ -101,18 +101,18 @@ private:
 class Cleaner {
 public:
     Cleaner(const IMAGEINFO& image, const BinFilterRecord& record)
-        : m_width(image.lWidth), m_notches(Mask(record.lMode & EraseNotches)), m_dots(Mask(record.lMode & EraseDots)),
-          m_thinLines(Mask(record.lMode & WidenThinLines)), m_inner((m_width + 7) / 8, 0xFF) {
+        : m_Width(image.lWidth), m_Notches(Mask(record.lMode & EraseNotches)), m_Dots(Mask(record.lMode & EraseDots)),
+          m_ThinLines(Mask(record.lMode & WidenThinLines)), m_Inner((m_Width + 7) / 8, 0xFF) {
         Require(image.lBps * image.lSpp == 1);
-        m_inner.front() &= 0x7F;
-        m_inner.back() &= ~(0x80 >> (m_width - 1) % 8);
+        m_Inner.front() &= 0x7F;
+        m_Inner.back() &= ~(0x80 >> (m_Width - 1) % 8);
     }
 
     void FillMargins(Byte* line) const {
         const auto bit = [=](int x) { return line[x / 8] >> (7 - x % 8) & 1; };
-        line[-1] = Mask(bit(std::min(1, m_width - 1)));
-        const int behind = bit(std::max(m_width - 2, 0));
-        line[m_width / 8] = (line[m_width / 8] & LastPixels()) | behind << (7 - m_width % 8);
+        line[-1] = Mask(bit(std::min(1, m_Width - 1)));
+        const int behind = bit(std::max(m_Width - 2, 0));
+        line[m_Width / 8] = (line[m_Width / 8] & LastPixels()) | behind << (7 - m_Width % 8);
     }
 
     void Filter(const Neighbours& lines, Byte* __restrict result) const {
@@ -120,9 +120,9 @@ public:
         const Byte* const above = lines.above ? lines.above : lines.below ? lines.below : middle;
         const Byte* const below = lines.below ? lines.below : above;
         const Byte* const twoAbove = lines.twoAbove ? lines.twoAbove : above;
-        const int bytes = (m_width + 7) / 8;
-        const Byte notches = lines.above && lines.below ? m_notches : 0, dots = m_dots, thinLines = m_thinLines;
-        const Byte* const inner = m_inner.data();
+        const int bytes = (m_Width + 7) / 8;
+        const Byte notches = lines.above && lines.below ? m_Notches : 0, dots = m_Dots, thinLines = m_ThinLines;
+        const Byte* const inner = m_Inner.data();
         for (int x = 0; x < bytes; ++x) {
             const Byte centre = middle[x];
             // For each neighbour, by the points of the compass: where it differs from the centre
@@ -139,7 +139,7 @@ public:
             result[x] =
                 (centre ^ ((dot & dots) | (notch & notches & inner[x]))) | ((besideThin | belowThin) & thinLines);
         }
-        if (m_width % 8) result[bytes - 1] &= LastPixels();
+        if (m_Width % 8) result[bytes - 1] &= LastPixels();
     }
 
 private:
@@ -150,11 +150,11 @@ private:
     static Byte AreOpposite(Byte a, Byte b, Byte c, Byte x, Byte y, Byte z) {
         return (a & b & c & ~(x | y | z)) | (x & y & z & ~(a | b | c));
     }
-    Byte LastPixels() const { return 0xFF00 >> m_width % 8; }
+    Byte LastPixels() const { return 0xFF00 >> m_Width % 8; }
 
-    const int m_width;
-    const Byte m_notches, m_dots, m_thinLines;
-    std::vector<Byte> m_inner; // all pixels of a line but the first and the last
+    const int m_Width;
+    const Byte m_Notches, m_Dots, m_ThinLines;
+    std::vector<Byte> m_Inner; // all pixels of a line but the first and the last
 };
 
 // ---- Bands ----
@@ -202,7 +202,7 @@ int FilterBand(IMAGEINFO* destination, IMAGEINFO* source, Record* record) {
 }
 
 // clang-format off
-[[maybe_unused]] const bool kRegistered = platform::RegisterLibrary({FileName, platform::SharedFiles, {
+[[maybe_unused]] const bool Registered = platform::RegisterLibrary({FileName, platform::SharedFiles, {
     Export(MedianFunc,              FilterBand<Median, Whole>),
     Export(MedianFuncStart,         FilterBand<Median, First>),
     Export(MedianFuncCont,          FilterBand<Median, Middle>),

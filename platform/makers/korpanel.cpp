@@ -12,7 +12,7 @@ using namespace platform::panel;
 
 namespace {
 
-constexpr int kViewing = 0x10; // a state beside the phases: the viewer's controls are free
+constexpr int Viewing = 0x10; // a state beside the phases: the viewer's controls are free
 
 struct Edit {
     int value;
@@ -35,9 +35,9 @@ Panel& ThePanel() {
 }
 
 // The lock is never held while the driver or the operator acts.
-std::mutex g_lock;
+std::mutex g_Lock;
 template <class Action> auto With(Action action) {
-    const std::lock_guard guard(g_lock);
+    const std::lock_guard guard(g_Lock);
     return action(ThePanel());
 }
 
@@ -52,8 +52,8 @@ int OnPanelThread(const std::function<int()>& action) {
     return answer;
 }
 
-thread_local PanelScannerInfo t_told;    // by the driver that will open something on this thread
-thread_local PanelScannerInfo t_scanner; // of the viewer that runs on this thread
+thread_local PanelScannerInfo t_Told;    // by the driver that will open something on this thread
+thread_local PanelScannerInfo t_Scanner; // of the viewer that runs on this thread
 
 bool IsList(PanelControl control) { return control >= PanelControl::ScanSide && control <= PanelControl::Resolution; }
 
@@ -65,7 +65,7 @@ HANDLE CreateWithFlags(const char* name, unsigned flags) {
         panel.window = window;
         panel.name = name;
         panel.flags = flags;
-        panel.scanner = t_told;
+        panel.scanner = t_Told;
         panel.state = static_cast<int>(PanelPhase::Idle);
     });
     Send(PanelCommand::Localise, 0, reinterpret_cast<LPARAM>(window));
@@ -105,7 +105,7 @@ int GetState(HWND, korpanel::Selector selector) {
     return With([](Panel& panel) { return panel.buttons; });
 }
 
-void SetScannerInfo(const PanelScannerInfo* info) { t_told = *info; }
+void SetScannerInfo(const PanelScannerInfo* info) { t_Told = *info; }
 void ForgetScannerInfo(void* driver) {
     With([=](Panel& panel) {
         if (panel.scanner.driver == driver) panel.scanner = {};
@@ -182,7 +182,7 @@ int MakeEdit(PanelControl id, const Edit& edit) {
 // The settings are saved first, so that an operator who cancels has changed nothing.
 int RunViewer(korpanel::PrescanProc* callback) {
     const auto person = With([](Panel& panel) {
-        panel.state = kViewing;
+        panel.state = Viewing;
         std::function<int(Viewer&)> next;
         if (!panel.viewers.empty()) {
             next = std::move(panel.viewers.front());
@@ -190,7 +190,7 @@ int RunViewer(korpanel::PrescanProc* callback) {
         }
         return next;
     });
-    Viewer viewer(t_scanner.driver, callback);
+    Viewer viewer(t_Scanner.driver, callback);
     Send(PanelCommand::SaveSettings);
     int result = viewer.Call(KOR_PRESCAN_READIMAGE);
     if (result == 0) result = viewer.Refresh();
@@ -202,8 +202,8 @@ int RunViewer(korpanel::PrescanProc* callback) {
     return result;
 }
 int Prescan(HWND, korpanel::PrescanProc* callback) {
-    return OnPanelThread([=, scanner = t_told] {
-        t_scanner = scanner;
+    return OnPanelThread([=, scanner = t_Told] {
+        t_Scanner = scanner;
         return RunViewer(callback);
     });
 }
@@ -235,7 +235,7 @@ int WriteMessage(void*, WORD message, intptr_t, intptr_t, const int* result) {
 int NameOfConstant(int, char*, int, korpanel::ConstantKind, int) { return -1; }
 
 using platform::Export;
-[[maybe_unused]] const bool kRegistered =
+[[maybe_unused]] const bool Registered =
     platform::RegisterLibrary({.fileName = korpanel::FileName,
                                .folder = platform::SharedFiles,
                                .exports = {Export(korpanel::CreatePanelA, Create),
@@ -299,7 +299,7 @@ int Choose(PanelControl list, const std::string& text) {
 
 int Send(PanelCommand command, WPARAM w, LPARAM l) {
     const auto [scanner, window] =
-        With([](Panel& panel) { return std::pair(t_scanner.driver ? t_scanner : panel.scanner, panel.window); });
+        With([](Panel& panel) { return std::pair(t_Scanner.driver ? t_Scanner : panel.scanner, panel.window); });
     if (!scanner.commandProc) return ControlIsOff;
     return OnPanelThread([&, &to = scanner, from = window] { return to.commandProc(to.driver, from, command, w, l); });
 }
@@ -318,7 +318,7 @@ void UseViewer(std::function<int(Viewer& viewer)> person) {
     With([&](Panel& panel) { panel.viewers.push_back(std::move(person)); });
 }
 
-int Viewer::Call(int phase, WPARAM w, LPARAM l) const { return callback_(driver_, Look().window, phase, w, l); }
+int Viewer::Call(int phase, WPARAM w, LPARAM l) const { return m_Callback(m_Driver, Look().window, phase, w, l); }
 
 // The driver's pixels last until it is called again.
 int Viewer::Refresh() {

@@ -51,7 +51,7 @@ void WhileWaiting(std::function<void(int poll)> person);
 // The prescan viewer with the sheet in it
 class Viewer {
 public:
-    Viewer(void* driver, korpanel::PrescanProc* callback) : driver_(driver), callback_(callback) {}
+    Viewer(void* driver, korpanel::PrescanProc* callback) : m_Driver(driver), m_Callback(callback) {}
     int Call(int phase, WPARAM w = 0, LPARAM l = 0) const;
     int Refresh();             // asks the driver for the picture anew
     int Tick(int& keys) const; // not 0: the driver wants the viewer to close with that code
@@ -60,8 +60,8 @@ public:
     std::vector<unsigned char> pixels;
 
 private:
-    void* const driver_;
-    korpanel::PrescanProc* const callback_;
+    void* const m_Driver;
+    korpanel::PrescanProc* const m_Callback;
 };
 // Queued, one for each prescan; answers how the viewer is left (see PrescanA). Without one the first picture is
 // accepted.

@@ -5,7 +5,7 @@
 
 namespace {
 // Leptonica would write to stderr on ordinary pages.
-[[maybe_unused]] const int kSeverityBefore = setMsgSeverity(L_SEVERITY_NONE);
+[[maybe_unused]] const int SeverityBefore = setMsgSeverity(L_SEVERITY_NONE);
 
 unsigned char* Line(PIX* pix, int y) {
     return reinterpret_cast<unsigned char*>(pixGetData(pix) + static_cast<size_t>(y) * pixGetWpl(pix));

@@ -8,22 +8,22 @@ namespace {
 using namespace lvlib32;
 using platform::Export;
 
-std::mutex g_lock;
-std::set<int> g_jobs;
-int g_lastJob = 0;
+std::mutex g_Lock;
+std::set<int> g_Jobs;
+int g_LastJob = 0;
 
 int StartJob() {
-    const std::lock_guard guard(g_lock);
-    g_jobs.insert(++g_lastJob);
-    return g_lastJob;
+    const std::lock_guard guard(g_Lock);
+    g_Jobs.insert(++g_LastJob);
+    return g_LastJob;
 }
 bool IsOpen(int job) {
-    const std::lock_guard guard(g_lock);
-    return g_jobs.contains(job);
+    const std::lock_guard guard(g_Lock);
+    return g_Jobs.contains(job);
 }
 int EndJob(int job) {
-    const std::lock_guard guard(g_lock);
-    return static_cast<int>(g_jobs.erase(job));
+    const std::lock_guard guard(g_Lock);
+    return static_cast<int>(g_Jobs.erase(job));
 }
 
 // Leptonica finds its levels in the page.
@@ -44,7 +44,7 @@ void ShowIcon() {
 }
 void RemoveIcon() { DestroyWindow(FindWindowA(WindowClass, WindowTitle)); }
 
-[[maybe_unused]] const bool kRegistered = platform::RegisterLibrary(
+[[maybe_unused]] const bool Registered = platform::RegisterLibrary(
     {.fileName = FileName,
      .folder = platform::SharedFiles,
      .exports = {Export(StartLMVNJOB32, StartJob), Export(SetLMVNParameter32, SetParameters),

@@ -12,8 +12,8 @@ using platform::Raster;
 
 enum Result { Done, BadArgument, NoPaper, NoMemory };
 
-int g_mode = pexlor::BiLevel;
-pexlor::Info g_last;
+int g_Mode = pexlor::BiLevel;
+pexlor::Info g_Last;
 
 // The caller blackens the last columns, also where they show paper. Turned, they would be a line across its corner.
 int SeenWidth(const Raster& image) {
@@ -53,14 +53,14 @@ Result Deskew(unsigned char* source, unsigned char* destination, int lineBytes, 
         ClearAround(planeOf(destination, plane), *paper, lineBytes);
         CopyPaperUpright(planeOf(destination, plane), seen, *paper);
     }
-    g_last = {int(std::lround(paper->x)), int(std::lround(paper->y)), paper->width, paper->height,
+    g_Last = {int(std::lround(paper->x)), int(std::lround(paper->y)), paper->width, paper->height,
               paper->angle * 180 / std::numbers::pi};
     return Done;
 }
 
 int RemoveSlant(unsigned char* source, unsigned char* destination, int lineBytes, int width, int height, int depth,
                 int) {
-    g_last = {};
+    g_Last = {};
     try {
         return Deskew(source, destination, lineBytes, width, height, depth);
     } catch (const std::bad_alloc&) {
@@ -69,15 +69,15 @@ int RemoveSlant(unsigned char* source, unsigned char* destination, int lineBytes
 }
 
 // The depth of each page tells what the mode would.
-int SetMode(int mode) { return mode == pexlor::QueryMode ? g_mode : g_mode = mode; }
+int SetMode(int mode) { return mode == pexlor::QueryMode ? g_Mode : g_Mode = mode; }
 
-double GetSlant() { return g_last.slant; }
-int GetWidth() { return g_last.width; }
-int GetHeight() { return g_last.height; }
-void GetInfo(pexlor::Info* info) { *info = g_last; }
+double GetSlant() { return g_Last.slant; }
+int GetWidth() { return g_Last.width; }
+int GetHeight() { return g_Last.height; }
+void GetInfo(pexlor::Info* info) { *info = g_Last; }
 
 using platform::Export;
-[[maybe_unused]] const bool kRegistered =
+[[maybe_unused]] const bool Registered =
     platform::RegisterLibrary({pexlor::FileName,
                                platform::SharedFiles,
                                {Export(pexlor::pex_lor, RemoveSlant), Export(pexlor::pxl_modeset, SetMode),

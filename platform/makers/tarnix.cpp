@@ -14,30 +14,30 @@ struct State {
     bool checksMultiStart = true;
     std::array<unsigned char, 8> kept{};
 };
-std::mutex g_lock;
-State g_state;
+std::mutex g_Lock;
+State g_State;
 
 int SetHandler(int first, int second, int third) {
-    const std::lock_guard guard(g_lock);
-    g_state.hasHandler = first && second && third;
+    const std::lock_guard guard(g_Lock);
+    g_State.hasHandler = first && second && third;
     return 1;
 }
 
 int Copy(void* target, const void* source, int size) {
-    if (size != sizeof g_state.kept) return 0;
-    const std::lock_guard guard(g_lock);
-    std::memcpy(target, source, sizeof g_state.kept);
+    if (size != sizeof g_State.kept) return 0;
+    const std::lock_guard guard(g_Lock);
+    std::memcpy(target, source, sizeof g_State.kept);
     return 1;
 }
-int Save(const void* record, int size) { return Copy(g_state.kept.data(), record, size); }
-int Restore(void* record, int size) { return Copy(record, g_state.kept.data(), size); }
+int Save(const void* record, int size) { return Copy(g_State.kept.data(), record, size); }
+int Restore(void* record, int size) { return Copy(record, g_State.kept.data(), size); }
 
 int IsMultiStartChecked() {
-    const std::lock_guard guard(g_lock);
-    return g_state.checksMultiStart;
+    const std::lock_guard guard(g_Lock);
+    return g_State.checksMultiStart;
 }
 
-[[maybe_unused]] const bool kRegistered = platform::RegisterLibrary(
+[[maybe_unused]] const bool Registered = platform::RegisterLibrary(
     {.fileName = tarnix::FileName,
      .folder = platform::SharedFiles,
      .exports = {platform::Export(tarnix::TxSetExceptionHandler, SetHandler),
@@ -48,16 +48,16 @@ int IsMultiStartChecked() {
 } // namespace
 
 void platform::ResetHelper() {
-    const std::lock_guard guard(g_lock);
-    g_state = {};
+    const std::lock_guard guard(g_Lock);
+    g_State = {};
 }
 
 bool platform::HasExceptionHandler() {
-    const std::lock_guard guard(g_lock);
-    return g_state.hasHandler;
+    const std::lock_guard guard(g_Lock);
+    return g_State.hasHandler;
 }
 
 void platform::AllowMultiStart() {
-    const std::lock_guard guard(g_lock);
-    g_state.checksMultiStart = false;
+    const std::lock_guard guard(g_Lock);
+    g_State.checksMultiStart = false;
 }

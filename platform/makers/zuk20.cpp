@@ -96,7 +96,7 @@ int Recognize(const Page* page, int* degrees) try {
     return NotRecognised;
 }
 
-[[maybe_unused]] const bool registered =
+[[maybe_unused]] const bool Registered =
     platform::RegisterLibrary({FileName, platform::SharedFiles, {platform::Export(OcrRecognizeDirection, Recognize)}});
 } // namespace
 

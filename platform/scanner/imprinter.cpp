@@ -99,7 +99,7 @@ void Imprinter::PassSheet() {
             SetCounter(text, digits, rules[3]);
         }
     });
-    printed_ = OnPaper(text);
+    m_Printed = OnPaper(text);
     forEachCounter([&](Digits digits, const std::uint8_t* rules) {
         if (due(rules[0])) {
             SetCounter(text, digits, GetCounter(text, digits) + rules[1]);

@@ -20,14 +20,14 @@ public:
     bool newFile = false;   // the next sheet begins a new file
 
     void PassSheet();
-    const std::string& Printed() const { return printed_; } // on the latest sheet
+    const std::string& Printed() const { return m_Printed; } // on the latest sheet
 
 private:
     std::string Text() const;
     std::string OnPaper(const std::string& text) const;
     std::string DateOrTime(std::string_view token) const;
 
-    std::string printed_;
+    std::string m_Printed;
 };
 
 } // namespace platform

@@ -7,73 +7,73 @@ namespace platform {
 
 // Sheets whose pictures cannot be read never were in the feeder.
 bool PaperPath::HasPaper() {
-    while (!feeder_.empty()) {
-        const auto load = std::exchange(feeder_.front().load, nullptr);
-        if (!load || load(feeder_.front())) {
+    while (!m_Feeder.empty()) {
+        const auto load = std::exchange(m_Feeder.front().load, nullptr);
+        if (!load || load(m_Feeder.front())) {
             return true;
         }
-        feeder_.pop_front();
+        m_Feeder.pop_front();
     }
     return false;
 }
 
 bool PaperPath::IsBusy() const {
-    const bool unread = !waiting_.empty() || kept_[0] || kept_[1];
-    return state_ == State::Loaded || (state_ == State::Started && unread);
+    const bool unread = !m_Waiting.empty() || m_Kept[0] || m_Kept[1];
+    return m_State == State::Loaded || (m_State == State::Started && unread);
 }
 
 void PaperPath::ForgetImages() {
-    waiting_.clear();
-    image_.reset();
-    kept_ = {};
+    m_Waiting.clear();
+    m_Image.reset();
+    m_Kept = {};
 }
 
 void PaperPath::RemoveSheet(bool jammed) {
-    if (state_ != State::Empty) {
-        const SheetEnd end = read_ ? SheetEnd::Scanned : SheetEnd::Unscanned;
-        ejected_.push_back({sheet_.name, jammed ? SheetEnd::Jammed : end});
+    if (m_State != State::Empty) {
+        const SheetEnd end = m_Read ? SheetEnd::Scanned : SheetEnd::Unscanned;
+        m_Ejected.push_back({m_Sheet.name, jammed ? SheetEnd::Jammed : end});
     }
-    sheet_ = {};
-    reduced_ = {};
-    read_ = false;
-    state_ = State::Empty;
+    m_Sheet = {};
+    m_Reduced = {};
+    m_Read = false;
+    m_State = State::Empty;
     ForgetImages();
 }
 
 void PaperPath::TakeNextSheet() {
-    if (state_ == State::Loaded) {
+    if (m_State == State::Loaded) {
         return;
     }
     RemoveSheet();
     if (!HasPaper()) {
         throw NoPaper;
     }
-    sheet_ = std::move(feeder_.front());
-    feeder_.pop_front();
-    state_ = State::Loaded;
+    m_Sheet = std::move(m_Feeder.front());
+    m_Feeder.pop_front();
+    m_State = State::Loaded;
 }
 
 void PaperPath::StartSheet() {
     TakeNextSheet();
-    state_ = State::Started;
-    waiting_.assign(scannedSides_.begin(), scannedSides_.end());
+    m_State = State::Started;
+    m_Waiting.assign(m_ScannedSides.begin(), m_ScannedSides.end());
     if (settings.backFirst) {
-        std::reverse(waiting_.begin(), waiting_.end());
+        std::reverse(m_Waiting.begin(), m_Waiting.end());
     }
-    for (const Side side : scannedSides_) {
-        kept_[static_cast<std::size_t>(side)] = settings.keepSides;
+    for (const Side side : m_ScannedSides) {
+        m_Kept[static_cast<std::size_t>(side)] = settings.keepSides;
     }
-    if (batch_ && limited_) {
-        --sheetsLeft_;
+    if (m_Batch && m_Limited) {
+        --m_SheetsLeft;
     }
-    imprinter_.PassSheet();
+    m_Imprinter.PassSheet();
 }
 
 void PaperPath::Load() {
     if (IsBusy()) {
         return;
     }
-    if (stopped_) {
+    if (m_Stopped) {
         throw NoPaper;
     }
     if (!BatchIsUsedUp()) {
@@ -83,98 +83,98 @@ void PaperPath::Load() {
 
 void PaperPath::Eject() {
     RemoveSheet();
-    batch_ = stopped_ = false;
+    m_Batch = m_Stopped = false;
 }
 
 void PaperPath::Scan(std::vector<Side> sides) {
-    if (state_ == State::Started && IsBusy()) {
+    if (m_State == State::Started && IsBusy()) {
         throw WrongState;
     }
-    batch_ = stopped_ = false;
+    m_Batch = m_Stopped = false;
     TakeNextSheet();
-    scannedSides_ = std::move(sides);
-    batch_ = settings.batch;
-    limited_ = settings.batchSheets > 0;
-    sheetsLeft_ = settings.batchSheets;
+    m_ScannedSides = std::move(sides);
+    m_Batch = settings.batch;
+    m_Limited = settings.batchSheets > 0;
+    m_SheetsLeft = settings.batchSheets;
     StartSheet();
 }
 
 void PaperPath::Stop() {
-    if (state_ != State::Empty) {
-        batch_ = false;
-        stopped_ = true;
+    if (m_State != State::Empty) {
+        m_Batch = false;
+        m_Stopped = true;
     }
 }
 
 void PaperPath::StartSheetOfBatch() {
-    if (scannedSides_.empty()) { // switched on again, and no SCAN since
+    if (m_ScannedSides.empty()) { // switched on again, and no SCAN since
         throw WrongState;
     }
-    if (stopped_) {
-        if (state_ != State::Loaded) {
+    if (m_Stopped) {
+        if (m_State != State::Loaded) {
             throw NoPaper;
         }
-    } else if (!batch_ || BatchIsUsedUp()) {
+    } else if (!m_Batch || BatchIsUsedUp()) {
         throw WrongState;
     }
     StartSheet();
 }
 
 void PaperPath::Rescan(Side side) {
-    if (waiting_.empty() && !kept_[0] && !kept_[1]) {
+    if (m_Waiting.empty() && !m_Kept[0] && !m_Kept[1]) {
         StartSheetOfBatch();
     }
     if (!IsKept(side)) {
         throw WrongState;
     }
-    waiting_.assign(1, side);
-    image_.reset();
+    m_Waiting.assign(1, side);
+    m_Image.reset();
 }
 
 void PaperPath::Discard(Side side) {
-    kept_[static_cast<std::size_t>(side)] = false;
-    if (!waiting_.empty() && waiting_.front() == side) {
-        image_.reset();
+    m_Kept[static_cast<std::size_t>(side)] = false;
+    if (!m_Waiting.empty() && m_Waiting.front() == side) {
+        m_Image.reset();
     }
-    std::erase(waiting_, side);
+    std::erase(m_Waiting, side);
 }
 
 std::size_t PaperPath::ReadImage(std::uint8_t* data, std::size_t size) {
-    if (waiting_.empty()) {
-        if (kept_[0] || kept_[1]) {
+    if (m_Waiting.empty()) {
+        if (m_Kept[0] || m_Kept[1]) {
             throw WrongState;
         }
         StartSheetOfBatch();
     }
-    if (!image_) {
-        const auto side = static_cast<std::size_t>(waiting_.front());
+    if (!m_Image) {
+        const auto side = static_cast<std::size_t>(m_Waiting.front());
         Window window = windows[side];
         window.dropOut = settings.dropOut[side];
-        const Area area = settings.measureSheet ? MeasuredArea(sheet_) : window.area;
-        Sheet seen = sheet_; // as the sensor does at that resolution
-        seen.pictures[side] = reduced_.Get(sheet_, waiting_.front(), window.xResolution, window.yResolution);
-        image_ =
-            std::make_unique<SheetImage>(seen, waiting_.front(), window, area, window.gamma ? &gamma[side] : nullptr);
+        const Area area = settings.measureSheet ? MeasuredArea(m_Sheet) : window.area;
+        Sheet seen = m_Sheet; // as the sensor does at that resolution
+        seen.pictures[side] = m_Reduced.Get(m_Sheet, m_Waiting.front(), window.xResolution, window.yResolution);
+        m_Image =
+            std::make_unique<SheetImage>(seen, m_Waiting.front(), window, area, window.gamma ? &gamma[side] : nullptr);
     }
-    const std::size_t count = image_->Read(data, size);
-    read_ |= count > 0;
+    const std::size_t count = m_Image->Read(data, size);
+    m_Read |= count > 0;
     if (count < size) {
-        image_.reset();
-        waiting_.pop_front();
+        m_Image.reset();
+        m_Waiting.pop_front();
     }
     return count;
 }
 
 const Sheet& PaperPath::MeasuredSheet() const {
-    if (state_ == State::Empty) {
+    if (m_State == State::Empty) {
         throw WrongState;
     }
-    return sheet_;
+    return m_Sheet;
 }
 
 void PaperPath::Jam() {
     RemoveSheet(true);
-    batch_ = false;
+    m_Batch = false;
 }
 
 } // namespace platform

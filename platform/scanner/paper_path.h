@@ -38,16 +38,16 @@ struct ScanSettings {
 
 class PaperPath {
 public:
-    explicit PaperPath(Imprinter& imprinter) : imprinter_(imprinter) {}
+    explicit PaperPath(Imprinter& imprinter) : m_Imprinter(imprinter) {}
 
     ScanSettings settings;
     std::array<Window, 2> windows; // front, back
     std::array<GammaTables, 2> gamma;
 
-    void AddSheet(Sheet sheet) { feeder_.push_back(std::move(sheet)); }
-    void EmptyFeeder() { feeder_.clear(); }
+    void AddSheet(Sheet sheet) { m_Feeder.push_back(std::move(sheet)); }
+    void EmptyFeeder() { m_Feeder.clear(); }
     bool HasPaper();
-    const std::vector<EjectedSheet>& Ejected() const { return ejected_; }
+    const std::vector<EjectedSheet>& Ejected() const { return m_Ejected; }
 
     void Load();
     void Eject();
@@ -67,29 +67,29 @@ private:
     enum class State { Empty, Loaded, Started };
 
     bool IsBusy() const;
-    bool BatchIsUsedUp() const { return batch_ && limited_ && sheetsLeft_ == 0; }
-    bool IsKept(Side side) const { return kept_[static_cast<std::size_t>(side)]; }
+    bool BatchIsUsedUp() const { return m_Batch && m_Limited && m_SheetsLeft == 0; }
+    bool IsKept(Side side) const { return m_Kept[static_cast<std::size_t>(side)]; }
     void RemoveSheet(bool jammed = false);
     void TakeNextSheet();
     void StartSheet();
     void StartSheetOfBatch();
     void ForgetImages();
 
-    Imprinter& imprinter_;
-    std::deque<Sheet> feeder_;
-    std::vector<EjectedSheet> ejected_;
-    State state_ = State::Empty;
-    Sheet sheet_;
-    ReducedPictures reduced_;           // of this sheet
-    std::vector<Side> scannedSides_;    // of the latest scan; each sheet of a batch has the same
-    std::deque<Side> waiting_;          // images to be read, in their order
-    std::unique_ptr<SheetImage> image_; // the first of them, once its reading has begun
-    std::array<bool, 2> kept_{};
-    bool read_ = false; // the host has at least a part of the sheet
-    bool batch_ = false;
-    bool limited_ = false;
-    int sheetsLeft_ = 0;
-    bool stopped_ = false;
+    Imprinter& m_Imprinter;
+    std::deque<Sheet> m_Feeder;
+    std::vector<EjectedSheet> m_Ejected;
+    State m_State = State::Empty;
+    Sheet m_Sheet;
+    ReducedPictures m_Reduced;           // of this sheet
+    std::vector<Side> m_ScannedSides;    // of the latest scan; each sheet of a batch has the same
+    std::deque<Side> m_Waiting;          // images to be read, in their order
+    std::unique_ptr<SheetImage> m_Image; // the first of them, once its reading has begun
+    std::array<bool, 2> m_Kept{};
+    bool m_Read = false; // the host has at least a part of the sheet
+    bool m_Batch = false;
+    bool m_Limited = false;
+    int m_SheetsLeft = 0;
+    bool m_Stopped = false;
 };
 
 } // namespace platform

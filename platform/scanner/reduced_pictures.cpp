@@ -86,7 +86,7 @@ std::shared_ptr<const Bitmap> ReducedPictures::Get(const Sheet& sheet, Side side
     if (width == picture->width && height == picture->height) {
         return picture;
     }
-    std::shared_ptr<const Bitmap>& latest = latest_[index];
+    std::shared_ptr<const Bitmap>& latest = m_Latest[index];
     if (!latest || latest->width != width || latest->height != height) {
         latest = std::make_shared<const Bitmap>(Average(*picture, width, height));
     }

@@ -15,7 +15,7 @@ public:
     std::shared_ptr<const Bitmap> Get(const Sheet& sheet, Side side, int xResolution, int yResolution);
 
 private:
-    std::array<std::shared_ptr<const Bitmap>, 2> latest_; // the next read of a side mostly has the same resolution
+    std::array<std::shared_ptr<const Bitmap>, 2> m_Latest; // the next read of a side mostly has the same resolution
 };
 
 } // namespace platform

@@ -155,7 +155,7 @@ const Scanner::Command Scanner::Table[] = {
     {"KEYS", "E3 00 00 00 00 00 00 00 02 00", Direction::Write, 2, &Scanner::Accept},
 };
 
-Scanner::Scanner(std::string product) : product_(std::move(product)), sense_(SenseBytes({})) {}
+Scanner::Scanner(std::string product) : m_Product(std::move(product)), m_Sense(SenseBytes({})) {}
 
 const Scanner::Command* Scanner::FindCommand(std::span<const std::uint8_t> cdb, Direction direction, std::size_t size) {
     const auto* found = std::find_if(std::begin(Table), std::end(Table), [&](const Command& command) {
@@ -189,8 +189,8 @@ void Scanner::Transfer::Answer(std::span<const std::uint8_t> bytes) {
 
 Outcome Scanner::Execute(std::span<const std::uint8_t> cdb, Direction direction, std::uint8_t* data, std::size_t size) {
     const std::string name = CommandName(cdb, direction, {data, size});
-    std::unique_lock lock(mutex_);
-    if (const auto action = beforeCommand_) {
+    std::unique_lock lock(m_Lock);
+    if (const auto action = m_BeforeCommand) {
         lock.unlock();
         action(name);
         lock.lock();
@@ -201,12 +201,12 @@ Outcome Scanner::Execute(std::span<const std::uint8_t> cdb, Direction direction,
         Run(name, transfer);
     } catch (const Sense& sense) {
         outcome.good = false;
-        outcome.sense = sense_ = SenseBytes(sense);
+        outcome.sense = m_Sense = SenseBytes(sense);
     }
     outcome.moved = transfer.moved;
     Record(name, transfer, outcome.good);
-    if (line_) {
-        line_(name, {data, direction == Direction::Read ? outcome.moved : 0}, outcome);
+    if (m_Line) {
+        m_Line(name, {data, direction == Direction::Read ? outcome.moved : 0}, outcome);
     }
     return outcome;
 }
@@ -232,17 +232,17 @@ void Scanner::Run(const std::string& name, Transfer& transfer) {
 }
 
 std::optional<Fault> Scanner::TakeFault(const std::string& name) {
-    auto struck = faults_.end();
-    for (auto i = faults_.begin(); i != faults_.end(); ++i) {
-        if (i->command == name && --i->time <= 0 && struck == faults_.end()) {
+    auto struck = m_Faults.end();
+    for (auto i = m_Faults.begin(); i != m_Faults.end(); ++i) {
+        if (i->command == name && --i->time <= 0 && struck == m_Faults.end()) {
             struck = i;
         }
     }
-    if (struck == faults_.end()) {
+    if (struck == m_Faults.end()) {
         return std::nullopt;
     }
     Fault fault = std::move(*struck);
-    faults_.erase(struck);
+    m_Faults.erase(struck);
     return fault;
 }
 
@@ -264,7 +264,7 @@ void Scanner::RunWithFault(const Command& command, const Fault& fault, Transfer&
         transfer.size = size;
     }
     if (moves) {
-        path_.Jam();
+        m_Path.Jam();
     }
     throw fault.sense;
 }
@@ -275,33 +275,33 @@ void Scanner::Record(const std::string& name, const Transfer& transfer, bool goo
     if (length <= KeptData) {
         record.data.assign(transfer.data, transfer.data + length);
     }
-    commands_.push_back(std::move(record));
-    if (commands_.size() > KeptCommands) {
-        commands_.pop_front();
+    m_Commands.push_back(std::move(record));
+    if (m_Commands.size() > KeptCommands) {
+        m_Commands.pop_front();
     }
 }
 
 void Scanner::Accept(Transfer& transfer) { transfer.moved = transfer.size; }
 
 void Scanner::TestUnitReady(Transfer&) {
-    if (std::exchange(unitAttention_, false)) {
+    if (std::exchange(m_UnitAttention, false)) {
         throw UnitAttention;
     }
-    if (notReady_ > 0) {
-        --notReady_;
+    if (m_NotReady > 0) {
+        --m_NotReady;
         throw NotReady;
     }
 }
 
 void Scanner::RequestSense(Transfer& transfer) {
-    transfer.Answer(sense_);
-    sense_ = SenseBytes({});
+    transfer.Answer(m_Sense);
+    m_Sense = SenseBytes({});
 }
 
 void Scanner::Inquiry(Transfer& transfer) {
     std::array<std::uint8_t, 36> answer{0x06, 0x00, 0x02, 0x02, 0x1F, 0x00, 0x00, 0x10};
     char text[29];
-    std::snprintf(text, sizeof text, "%-8.8s%-16.16s%-4.4s", "ORVIK", product_.c_str(), "0.02");
+    std::snprintf(text, sizeof text, "%-8.8s%-16.16s%-4.4s", "ORVIK", m_Product.c_str(), "0.02");
     std::copy_n(text, 28, answer.begin() + 8);
     transfer.Answer(answer);
 }
@@ -319,7 +319,7 @@ void Scanner::InquiryOfScanField(Transfer& transfer) {
 }
 
 void Scanner::Diagnosis(Transfer& transfer) {
-    transfer.Answer(Words({static_cast<int>(0x80000004), static_cast<int>(hardwareError_)}));
+    transfer.Answer(Words({static_cast<int>(0x80000004), static_cast<int>(m_HardwareError)}));
 }
 
 void Scanner::SelectUnits(Transfer& transfer) {
@@ -358,13 +358,13 @@ void Scanner::SetWindow(Transfer& transfer) {
     if (!valid) {
         throw BadParameter;
     }
-    path_.windows[SideIndex(data[8])] = window;
+    m_Path.windows[SideIndex(data[8])] = window;
     Accept(transfer);
 }
 
-void Scanner::Eject(Transfer&) { path_.Eject(); }
+void Scanner::Eject(Transfer&) { m_Path.Eject(); }
 
-void Scanner::Load(Transfer&) { path_.Load(); }
+void Scanner::Load(Transfer&) { m_Path.Load(); }
 
 void Scanner::Scan(Transfer& transfer) {
     std::vector<Side> sides;
@@ -373,13 +373,13 @@ void Scanner::Scan(Transfer& transfer) {
     if (sides.size() != 1 && !both) {
         throw BadParameter;
     }
-    path_.Scan(std::move(sides));
+    m_Path.Scan(std::move(sides));
     Accept(transfer);
 }
 
 void Scanner::ReadImage(Transfer& transfer) {
     try {
-        transfer.moved = path_.ReadImage(transfer.data, transfer.size);
+        transfer.moved = m_Path.ReadImage(transfer.data, transfer.size);
     } catch (const std::runtime_error&) { // a JPEG stream cannot hold it
         throw BadParameter;
     }
@@ -389,35 +389,35 @@ void Scanner::ReadImage(Transfer& transfer) {
 }
 
 void Scanner::Rescan(Transfer& transfer) {
-    path_.Rescan(SideOf(transfer.data[0]));
+    m_Path.Rescan(SideOf(transfer.data[0]));
     Accept(transfer);
 }
 
 void Scanner::Discard(Transfer& transfer) {
-    path_.Discard(SideOf(transfer.data[0]));
+    m_Path.Discard(SideOf(transfer.data[0]));
     Accept(transfer);
 }
 
-void Scanner::StopBatch(Transfer&) { path_.Stop(); }
+void Scanner::StopBatch(Transfer&) { m_Path.Stop(); }
 
 void Scanner::ReadSize(Transfer& transfer) {
-    const Area area = MeasuredArea(path_.MeasuredSheet());
+    const Area area = MeasuredArea(m_Path.MeasuredSheet());
     transfer.Answer(Words({area.x, area.y, area.width, area.length}));
 }
 
 void Scanner::ReadMargins(Transfer& transfer) {
-    const Margins& margins = path_.MeasuredSheet().margins;
+    const Margins& margins = m_Path.MeasuredSheet().margins;
     transfer.Answer(Words({margins.left, margins.top, margins.right, margins.bottom}));
 }
 
 void Scanner::PaperSensor(Transfer& transfer) {
-    const std::uint8_t state = path_.HasPaper() ? 1 : 0;
+    const std::uint8_t state = m_Path.HasPaper() ? 1 : 0;
     transfer.Answer({&state, 1});
 }
 
 void Scanner::ReadPanel(Transfer& transfer) {
-    std::array<std::uint8_t, 8> answer = panel_;
-    for (const PanelKeys& keys : {heldKeys_, std::exchange(pressedKeys_, {})}) {
+    std::array<std::uint8_t, 8> answer = m_Panel;
+    for (const PanelKeys& keys : {m_HeldKeys, std::exchange(m_PressedKeys, {})}) {
         answer[0] = static_cast<std::uint8_t>(answer[0] | keys.start << 7 | keys.stop << 6);
         answer[1] = static_cast<std::uint8_t>(answer[1] | keys.manualFeed << 2 | keys.countOnly << 1 | keys.newFile);
     }
@@ -425,17 +425,17 @@ void Scanner::ReadPanel(Transfer& transfer) {
 }
 
 void Scanner::WritePanel(Transfer& transfer) {
-    std::copy_n(transfer.data + 1, 2, panel_.begin() + 1);
-    std::copy_n(transfer.data + 4, 4, panel_.begin() + 4);
+    std::copy_n(transfer.data + 1, 2, m_Panel.begin() + 1);
+    std::copy_n(transfer.data + 4, 4, m_Panel.begin() + 4);
     Accept(transfer);
 }
 
-void Scanner::ReadService(Transfer& transfer) { transfer.Answer(service_); }
+void Scanner::ReadService(Transfer& transfer) { transfer.Answer(m_Service); }
 
 // The first word is the factory's adjustment; the host sends it as 0.
 void Scanner::WriteService(Transfer& transfer) {
-    std::copy_n(transfer.data + 4, 12, service_.begin() + 4);
-    std::copy_n(transfer.data + 64, 64, service_.begin() + 64);
+    std::copy_n(transfer.data + 4, 12, m_Service.begin() + 4);
+    std::copy_n(transfer.data + 64, 64, m_Service.begin() + 64);
     Accept(transfer);
 }
 
@@ -447,7 +447,7 @@ GammaTable& Scanner::GammaTableOf(std::span<const std::uint8_t> cdb) {
     if (found == std::end(Tables)) {
         throw BadCommandField;
     }
-    return path_.gamma[(code & Back) != 0 ? 1 : 0][static_cast<std::size_t>(found - Tables)];
+    return m_Path.gamma[(code & Back) != 0 ? 1 : 0][static_cast<std::size_t>(found - Tables)];
 }
 
 void Scanner::ReadGamma(Transfer& transfer) { transfer.Answer(GammaTableOf(transfer.cdb)); }
@@ -464,15 +464,15 @@ void Scanner::ReadShading(Transfer& transfer) {
 }
 
 void Scanner::ReadPrintedText(Transfer& transfer) {
-    const std::string text = imprinter_.Printed().substr(0, 80);
+    const std::string text = m_Imprinter.Printed().substr(0, 80);
     std::array<std::uint8_t, 82> answer{0, static_cast<std::uint8_t>(text.size())};
     std::copy(text.begin(), text.end(), answer.begin() + 2);
     transfer.Answer(answer);
 }
 
-void Scanner::ReadScanMode(Transfer& transfer) { transfer.Answer(scanMode_); }
+void Scanner::ReadScanMode(Transfer& transfer) { transfer.Answer(m_ScanMode); }
 
-void Scanner::ReadImprinterMode(Transfer& transfer) { transfer.Answer(imprinter_.page); }
+void Scanner::ReadImprinterMode(Transfer& transfer) { transfer.Answer(m_Imprinter.page); }
 
 void Scanner::DefineMode(Transfer& transfer) {
     const std::span<const std::uint8_t> page(transfer.data, transfer.size);
@@ -483,19 +483,19 @@ void Scanner::DefineMode(Transfer& transfer) {
     switch (code) {
     case 0x32: DefineScanMode(page); break;
     case 0x30:
-        imprinter_.formsText = (page[6] & 0x01) != 0;
-        path_.settings.keepSides = (page[9] & 0x08) != 0;
+        m_Imprinter.formsText = (page[6] & 0x01) != 0;
+        m_Path.settings.keepSides = (page[9] & 0x08) != 0;
         break;
-    case 0x34: std::copy(page.begin(), page.end(), imprinter_.page.begin()); break;
+    case 0x34: std::copy(page.begin(), page.end(), m_Imprinter.page.begin()); break;
     case 0x36: // emphasised edges and colours do not show in the simulated picture
         if (page[11] > 3 || page[12] > 3) {
             throw BadParameter;
         }
-        path_.settings.dropOut = {page[11], page[12]};
+        m_Path.settings.dropOut = {page[11], page[12]};
         break;
     case 0x37: // only a host that wants a text sets the clock: it may print it into the image itself
-        std::copy_n(page.begin() + 6, imprinter_.clock.size(), imprinter_.clock.begin());
-        imprinter_.formsText = true;
+        std::copy_n(page.begin() + 6, m_Imprinter.clock.size(), m_Imprinter.clock.begin());
+        m_Imprinter.formsText = true;
         break;
     default: throw BadParameter;
     }
@@ -503,16 +503,16 @@ void Scanner::DefineMode(Transfer& transfer) {
 }
 
 void Scanner::DefineScanMode(std::span<const std::uint8_t> page) {
-    ScanSettings& settings = path_.settings;
+    ScanSettings& settings = m_Path.settings;
     settings.backFirst = page[6] == 3;
     settings.batch = (page[10] & 0x40) != 0;
     settings.measureSheet = (page[10] & 0x20) != 0;
     settings.batchSheets = static_cast<int>(Number(&page[12], 2));
-    imprinter_.newFile |= (page[14] & 0x80) != 0;
+    m_Imprinter.newFile |= (page[14] & 0x80) != 0;
     // The host reads the page and sends it back; "during a scan" and "new file" hold for one sending only.
-    std::copy(page.begin(), page.end(), scanMode_.begin());
-    scanMode_[4] &= 0x7F;
-    scanMode_[14] &= 0x7F;
+    std::copy(page.begin(), page.end(), m_ScanMode.begin());
+    m_ScanMode[4] &= 0x7F;
+    m_ScanMode[14] &= 0x7F;
 }
 
 } // namespace platform

@@ -153,25 +153,25 @@ private:
     void DefineScanMode(std::span<const std::uint8_t> page);
     void Accept(Transfer& transfer);
 
-    const std::string product_;
-    mutable std::mutex mutex_;
-    Imprinter imprinter_;
-    PaperPath path_{imprinter_};
-    std::array<std::uint8_t, 20> scanMode_{0, 0, 0, 0, 0x32, 14};
-    std::array<std::uint8_t, 8> panel_{};
-    std::array<std::uint8_t, 128> service_{};
-    std::array<std::uint8_t, SenseSize> sense_; // of the latest failure, until it is read
+    const std::string m_Product;
+    mutable std::mutex m_Lock;
+    Imprinter m_Imprinter;
+    PaperPath m_Path{m_Imprinter};
+    std::array<std::uint8_t, 20> m_ScanMode{0, 0, 0, 0, 0x32, 14};
+    std::array<std::uint8_t, 8> m_Panel{};
+    std::array<std::uint8_t, 128> m_Service{};
+    std::array<std::uint8_t, SenseSize> m_Sense; // of the latest failure, until it is read
 
-    PanelKeys heldKeys_;
-    PanelKeys pressedKeys_;
-    std::vector<Fault> faults_;
-    bool unitAttention_ = false;
-    int notReady_ = 0;
-    std::uint32_t hardwareError_ = 0;
-    int delay_ = 0;
-    std::function<void(const std::string&)> beforeCommand_;
-    Line line_;
-    std::deque<CommandRecord> commands_;
+    PanelKeys m_HeldKeys;
+    PanelKeys m_PressedKeys;
+    std::vector<Fault> m_Faults;
+    bool m_UnitAttention = false;
+    int m_NotReady = 0;
+    std::uint32_t m_HardwareError = 0;
+    int m_Delay = 0;
+    std::function<void(const std::string&)> m_BeforeCommand;
+    Line m_Line;
+    std::deque<CommandRecord> m_Commands;
 };
 
 } // namespace platform

@@ -6,8 +6,8 @@
 namespace platform {
 
 void Scanner::AddSheet(Sheet sheet) {
-    const std::lock_guard lock(mutex_);
-    path_.AddSheet(std::move(sheet));
+    const std::lock_guard lock(m_Lock);
+    m_Path.AddSheet(std::move(sheet));
 }
 
 void Scanner::AddSheets(std::vector<Sheet> sheets) {
@@ -17,82 +17,82 @@ void Scanner::AddSheets(std::vector<Sheet> sheets) {
 }
 
 void Scanner::EmptyFeeder() {
-    const std::lock_guard lock(mutex_);
-    path_.EmptyFeeder();
+    const std::lock_guard lock(m_Lock);
+    m_Path.EmptyFeeder();
 }
 
 void Scanner::HoldKeys(PanelKeys keys) {
-    const std::lock_guard lock(mutex_);
-    heldKeys_ = keys;
+    const std::lock_guard lock(m_Lock);
+    m_HeldKeys = keys;
 }
 
 void Scanner::PressKeys(PanelKeys keys) {
-    const std::lock_guard lock(mutex_);
-    pressedKeys_ = keys;
+    const std::lock_guard lock(m_Lock);
+    m_PressedKeys = keys;
 }
 
 void Scanner::SetFault(Fault fault) {
-    const std::lock_guard lock(mutex_);
-    faults_.push_back(std::move(fault));
+    const std::lock_guard lock(m_Lock);
+    m_Faults.push_back(std::move(fault));
 }
 
 void Scanner::SetUnitAttention() {
-    const std::lock_guard lock(mutex_);
-    unitAttention_ = true;
+    const std::lock_guard lock(m_Lock);
+    m_UnitAttention = true;
 }
 
 void Scanner::SetNotReady(int times) {
-    const std::lock_guard lock(mutex_);
-    notReady_ = times;
+    const std::lock_guard lock(m_Lock);
+    m_NotReady = times;
 }
 
 void Scanner::SetHardwareError(std::uint32_t code) {
-    const std::lock_guard lock(mutex_);
-    hardwareError_ = code;
+    const std::lock_guard lock(m_Lock);
+    m_HardwareError = code;
 }
 
 void Scanner::SetDelay(int milliseconds) {
-    const std::lock_guard lock(mutex_);
-    delay_ = milliseconds;
+    const std::lock_guard lock(m_Lock);
+    m_Delay = milliseconds;
 }
 
 int Scanner::Delay() const {
-    const std::lock_guard lock(mutex_);
-    return delay_;
+    const std::lock_guard lock(m_Lock);
+    return m_Delay;
 }
 
 void Scanner::BeforeCommand(std::function<void(const std::string& name)> action) {
-    const std::lock_guard lock(mutex_);
-    beforeCommand_ = std::move(action);
+    const std::lock_guard lock(m_Lock);
+    m_BeforeCommand = std::move(action);
 }
 
 void Scanner::SetLine(Line line) {
-    const std::lock_guard lock(mutex_);
-    line_ = std::move(line);
+    const std::lock_guard lock(m_Lock);
+    m_Line = std::move(line);
 }
 
 std::vector<CommandRecord> Scanner::Commands() const {
-    const std::lock_guard lock(mutex_);
-    return {commands_.begin(), commands_.end()};
+    const std::lock_guard lock(m_Lock);
+    return {m_Commands.begin(), m_Commands.end()};
 }
 
 std::string Scanner::CommandNames() const {
-    const std::lock_guard lock(mutex_);
+    const std::lock_guard lock(m_Lock);
     std::string names;
-    for (const CommandRecord& command : commands_) {
+    for (const CommandRecord& command : m_Commands) {
         names += (names.empty() ? "" : ", ") + command.name;
     }
     return names;
 }
 
 void Scanner::ForgetCommands() {
-    const std::lock_guard lock(mutex_);
-    commands_.clear();
+    const std::lock_guard lock(m_Lock);
+    m_Commands.clear();
 }
 
 std::vector<EjectedSheet> Scanner::Ejected() const {
-    const std::lock_guard lock(mutex_);
-    return path_.Ejected();
+    const std::lock_guard lock(m_Lock);
+    return m_Path.Ejected();
 }
 
 } // namespace platform

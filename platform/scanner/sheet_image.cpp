@@ -93,31 +93,31 @@ void SheetImage::Axis::Scale(int length, int pixels, int step) {
 }
 
 SheetImage::SheetImage(const Sheet& sheet, Side side, const Window& window, const Area& area, const GammaTables* gamma)
-    : side_(side), painter_(sheet.painter),
-      bitmap_(painter_ ? nullptr : sheet.pictures[static_cast<std::size_t>(side)]), colour_(window.colour),
-      bilevel_(window.bitsPerPixel == 1), halftone_(window.halftone), dropOut_(window.dropOut),
-      levels_(LevelsOf(window, gamma)), turned_(window.rotation == 90 || window.rotation == 270),
-      across_(area.x - (FieldWidth - sheet.width) / 2 - sheet.shift,
-              static_cast<int>(std::int64_t{area.width} * window.xResolution / UnitsPerInch), window.xResolution,
-              sheet.width),
-      down_(area.y, static_cast<int>(std::int64_t{area.length} * window.yResolution / UnitsPerInch), window.yResolution,
-            sheet.length) {
-    if (bitmap_) {
-        across_.Scale(sheet.width, bitmap_->width, bitmap_->samples);
-        down_.Scale(sheet.length, bitmap_->height, bitmap_->width * bitmap_->samples);
+    : m_Side(side), m_Painter(sheet.painter),
+      m_Bitmap(m_Painter ? nullptr : sheet.pictures[static_cast<std::size_t>(side)]), m_Colour(window.colour),
+      m_Bilevel(window.bitsPerPixel == 1), m_Halftone(window.halftone), m_DropOut(window.dropOut),
+      m_Levels(LevelsOf(window, gamma)), m_Turned(window.rotation == 90 || window.rotation == 270),
+      m_Across(area.x - (FieldWidth - sheet.width) / 2 - sheet.shift,
+               static_cast<int>(std::int64_t{area.width} * window.xResolution / UnitsPerInch), window.xResolution,
+               sheet.width),
+      m_Down(area.y, static_cast<int>(std::int64_t{area.length} * window.yResolution / UnitsPerInch),
+             window.yResolution, sheet.length) {
+    if (m_Bitmap) {
+        m_Across.Scale(sheet.width, m_Bitmap->width, m_Bitmap->samples);
+        m_Down.Scale(sheet.length, m_Bitmap->height, m_Bitmap->width * m_Bitmap->samples);
     }
     if (window.rotation == 180 || window.rotation == 270) {
-        across_.Reverse();
+        m_Across.Reverse();
     }
     if (window.rotation == 180 || window.rotation == 90) {
-        down_.Reverse();
+        m_Down.Reverse();
     }
-    if (turned_) {
-        std::swap(across_, down_);
+    if (m_Turned) {
+        std::swap(m_Across, m_Down);
     }
-    lines_ = across_.points.empty() ? 0 : static_cast<int>(down_.points.size()) + sheet.extraLines;
-    pixels_.resize(across_.points.size() * (colour_ ? 3 : 1));
-    if (window.jpegQuality > 0 && lines_ > 0) {
+    m_Lines = m_Across.points.empty() ? 0 : static_cast<int>(m_Down.points.size()) + sheet.extraLines;
+    m_Pixels.resize(m_Across.points.size() * (m_Colour ? 3 : 1));
+    if (window.jpegQuality > 0 && m_Lines > 0) {
         Compress(window);
     }
 }
@@ -125,123 +125,123 @@ SheetImage::SheetImage(const Sheet& sheet, Side side, const Window& window, cons
 std::size_t SheetImage::Read(std::uint8_t* data, std::size_t size) {
     std::size_t done = 0;
     while (done < size) {
-        if (ready_.empty()) {
-            if (line_ == lines_) {
+        if (m_Ready.empty()) {
+            if (m_Line == m_Lines) {
                 break;
             }
             DrawLine();
-            if (bilevel_) {
-                halftone_ ? PackDots() : PackBits();
+            if (m_Bilevel) {
+                m_Halftone ? PackDots() : PackBits();
             }
-            ready_ = bilevel_ ? packed_ : pixels_;
+            m_Ready = m_Bilevel ? m_Packed : m_Pixels;
         }
-        const std::size_t count = std::min(size - done, ready_.size());
-        std::memcpy(data + done, ready_.data(), count);
-        ready_ = ready_.subspan(count);
+        const std::size_t count = std::min(size - done, m_Ready.size());
+        std::memcpy(data + done, m_Ready.data(), count);
+        m_Ready = m_Ready.subspan(count);
         done += count;
     }
     return done;
 }
 
 void SheetImage::DrawLine() {
-    const int line = line_++;
-    const int samples = colour_ ? 3 : 1;
-    if (line >= static_cast<int>(down_.points.size()) || !down_.Sees(line)) {
-        std::fill(pixels_.begin(), pixels_.end(), 0);
+    const int line = m_Line++;
+    const int samples = m_Colour ? 3 : 1;
+    if (line >= static_cast<int>(m_Down.points.size()) || !m_Down.Sees(line)) {
+        std::fill(m_Pixels.begin(), m_Pixels.end(), 0);
         return;
     }
-    const bool sameAsBefore =
-        !painter_ && line > 0 && down_.Sees(line - 1) && (!bitmap_ || down_.points[line] == down_.points[line - 1]);
+    const bool sameAsBefore = !m_Painter && line > 0 && m_Down.Sees(line - 1) &&
+                              (!m_Bitmap || m_Down.points[line] == m_Down.points[line - 1]);
     if (sameAsBefore) {
         return;
     }
-    std::uint8_t* paper = pixels_.data() + across_.first * samples;
-    if (painter_) {
+    std::uint8_t* paper = m_Pixels.data() + m_Across.first * samples;
+    if (m_Painter) {
         DrawFromPainter(paper);
-    } else if (bitmap_) {
+    } else if (m_Bitmap) {
         DrawFromBitmap(paper);
     } else {
-        std::memset(paper, 255, static_cast<std::size_t>(across_.last - across_.first) * samples);
+        std::memset(paper, 255, static_cast<std::size_t>(m_Across.last - m_Across.first) * samples);
     }
-    if (!levels_.empty()) {
+    if (!m_Levels.empty()) {
         ApplyLevels(paper);
     }
 }
 
 void SheetImage::DrawFromBitmap(std::uint8_t* out) const {
-    const std::uint8_t* base = bitmap_->pixels.data() + down_.points[line_ - 1];
-    const int* offsets = across_.points.data() + across_.first;
-    const int count = across_.last - across_.first;
-    if (bitmap_->samples == 1) {
-        colour_ ? CopyPixels<1, 3>(base, offsets, count, out) : CopyPixels<1, 1>(base, offsets, count, out);
-    } else if (dropOut_ != 0 && !colour_) { // under light of that colour it is as bright as the paper
-        CopyPixels<1, 1>(base + dropOut_ - 1, offsets, count, out);
+    const std::uint8_t* base = m_Bitmap->pixels.data() + m_Down.points[m_Line - 1];
+    const int* offsets = m_Across.points.data() + m_Across.first;
+    const int count = m_Across.last - m_Across.first;
+    if (m_Bitmap->samples == 1) {
+        m_Colour ? CopyPixels<1, 3>(base, offsets, count, out) : CopyPixels<1, 1>(base, offsets, count, out);
+    } else if (m_DropOut != 0 && !m_Colour) { // under light of that colour it is as bright as the paper
+        CopyPixels<1, 1>(base + m_DropOut - 1, offsets, count, out);
     } else {
-        colour_ ? CopyPixels<3, 3>(base, offsets, count, out) : CopyPixels<3, 1>(base, offsets, count, out);
+        m_Colour ? CopyPixels<3, 3>(base, offsets, count, out) : CopyPixels<3, 1>(base, offsets, count, out);
     }
 }
 
 void SheetImage::DrawFromPainter(std::uint8_t* out) const {
-    const int along = down_.points[line_ - 1];
-    for (int i = across_.first; i < across_.last; ++i) {
-        const int point = across_.points[i];
-        const Rgb colour = turned_ ? painter_(side_, along, point) : painter_(side_, point, along);
-        if (colour_) {
+    const int along = m_Down.points[m_Line - 1];
+    for (int i = m_Across.first; i < m_Across.last; ++i) {
+        const int point = m_Across.points[i];
+        const Rgb colour = m_Turned ? m_Painter(m_Side, along, point) : m_Painter(m_Side, point, along);
+        if (m_Colour) {
             *out++ = colour.red;
             *out++ = colour.green;
             *out++ = colour.blue;
         } else {
             const std::uint8_t lights[] = {Grey(colour.red, colour.green, colour.blue), colour.red, colour.green,
                                            colour.blue};
-            *out++ = lights[dropOut_];
+            *out++ = lights[m_DropOut];
         }
     }
 }
 
 void SheetImage::ApplyLevels(std::uint8_t* out) const {
-    const int samples = colour_ ? 3 : 1;
-    for (int i = across_.first; i < across_.last; ++i) {
+    const int samples = m_Colour ? 3 : 1;
+    for (int i = m_Across.first; i < m_Across.last; ++i) {
         for (int sample = 0; sample < samples; ++sample, ++out) {
-            *out = levels_[sample][*out];
+            *out = m_Levels[sample][*out];
         }
     }
 }
 
 // The first pixel lies in the top bit; a set bit is white.
 void SheetImage::PackBits() {
-    packed_.assign((pixels_.size() + 7) / 8, 0);
-    for (std::size_t i = 0; i < pixels_.size(); ++i) {
-        packed_[i / 8] = static_cast<std::uint8_t>(packed_[i / 8] | (pixels_[i] >= 128) << (7 - i % 8));
+    m_Packed.assign((m_Pixels.size() + 7) / 8, 0);
+    for (std::size_t i = 0; i < m_Pixels.size(); ++i) {
+        m_Packed[i / 8] = static_cast<std::uint8_t>(m_Packed[i / 8] | (m_Pixels[i] >= 128) << (7 - i % 8));
     }
 }
 
 // What a pixel is lighter or darker than its dot goes on to its neighbours, by the shares of Floyd and Steinberg.
 void SheetImage::PackDots() {
-    packed_.assign((pixels_.size() + 7) / 8, 0);
-    carried_.resize(pixels_.size() + 2); // one more pixel at each end
+    m_Packed.assign((m_Pixels.size() + 7) / 8, 0);
+    m_Carried.resize(m_Pixels.size() + 2); // one more pixel at each end
     int right = 0;
     int belowRight = 0;
-    for (std::size_t i = 0; i < pixels_.size(); ++i) {
-        const int level = pixels_[i] * 16 + carried_[i + 1] + right;
+    for (std::size_t i = 0; i < m_Pixels.size(); ++i) {
+        const int level = m_Pixels[i] * 16 + m_Carried[i + 1] + right;
         const bool white = level >= 128 * 16;
         const int rest = level - (white ? 255 * 16 : 0);
-        packed_[i / 8] = static_cast<std::uint8_t>(packed_[i / 8] | white << (7 - i % 8));
+        m_Packed[i / 8] = static_cast<std::uint8_t>(m_Packed[i / 8] | white << (7 - i % 8));
         right = rest * 7 / 16;
-        carried_[i] += rest * 3 / 16;
-        carried_[i + 1] = rest * 5 / 16 + belowRight;
+        m_Carried[i] += rest * 3 / 16;
+        m_Carried[i + 1] = rest * 5 / 16 + belowRight;
         belowRight = rest / 16;
     }
 }
 
 void SheetImage::Compress(const Window& window) {
-    packed_ = EncodeJpeg(
-        static_cast<int>(across_.points.size()), lines_, colour_ ? 3 : 1, window.jpegQuality,
+    m_Packed = EncodeJpeg(
+        static_cast<int>(m_Across.points.size()), m_Lines, m_Colour ? 3 : 1, window.jpegQuality,
         [this](std::uint8_t* line) {
             DrawLine();
-            std::memcpy(line, pixels_.data(), pixels_.size());
+            std::memcpy(line, m_Pixels.data(), m_Pixels.size());
         },
-        turned_ ? window.yResolution : window.xResolution, turned_ ? window.xResolution : window.yResolution);
-    ready_ = packed_;
+        m_Turned ? window.yResolution : window.xResolution, m_Turned ? window.xResolution : window.yResolution);
+    m_Ready = m_Packed;
 }
 
 } // namespace platform

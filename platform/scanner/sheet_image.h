@@ -78,23 +78,23 @@ private:
     void PackDots();
     void Compress(const Window& window);
 
-    Side side_;
-    Painter painter_;
-    std::shared_ptr<const Bitmap> bitmap_;
-    bool colour_;
-    bool bilevel_;
-    bool halftone_;
-    int dropOut_;
-    std::vector<GammaTable> levels_; // one for each sample of a pixel; none where they would change nothing
-    bool turned_;                    // lines of the image are columns of the sheet
-    Axis across_;                    // along a line of the image
-    Axis down_;
-    int lines_;
-    int line_ = 0;                        // the next one to draw
-    std::vector<std::uint8_t> pixels_;    // the line drawn last, 8 bits a sample
-    std::vector<std::uint8_t> packed_;    // the same as 1-bit pixels; or the whole JPEG stream
-    std::vector<int> carried_;            // to the pixels of the next line: what dots above them are too dark
-    std::span<const std::uint8_t> ready_; // what is drawn and not yet read
+    Side m_Side;
+    Painter m_Painter;
+    std::shared_ptr<const Bitmap> m_Bitmap;
+    bool m_Colour;
+    bool m_Bilevel;
+    bool m_Halftone;
+    int m_DropOut;
+    std::vector<GammaTable> m_Levels; // one for each sample of a pixel; none where they would change nothing
+    bool m_Turned;                    // lines of the image are columns of the sheet
+    Axis m_Across;                    // along a line of the image
+    Axis m_Down;
+    int m_Lines;
+    int m_Line = 0;                        // the next one to draw
+    std::vector<std::uint8_t> m_Pixels;    // the line drawn last, 8 bits a sample
+    std::vector<std::uint8_t> m_Packed;    // the same as 1-bit pixels; or the whole JPEG stream
+    std::vector<int> m_Carried;            // to the pixels of the next line: what dots above them are too dark
+    std::span<const std::uint8_t> m_Ready; // what is drawn and not yet read
 };
 
 } // namespace platform

@@ -14,8 +14,8 @@
 namespace {
 
 // Properties of a dialog
-constexpr char kProcedure[] = "procedure", kEnded[] = "ended", kResult[] = "result", kSystemMenu[] = "menu";
-constexpr WORD kEnglish = 1033;
+constexpr char Procedure[] = "procedure", Ended[] = "ended", Result[] = "result", SystemMenu[] = "menu";
+constexpr WORD English = 1033;
 
 struct MenuItem {
     std::string text;
@@ -77,7 +77,7 @@ MenuItem* FindItem(Menu& menu, UINT item, bool byPosition) {
 
 // The box in the title bar means Cancel, as long as that can be pressed.
 LRESULT DialogWindowProcedure(HWND dialog, UINT message, WPARAM w, LPARAM l) {
-    if (CallWindowProcA(reinterpret_cast<DLGPROC>(GetPropA(dialog, kProcedure)), dialog, message, w, l)) return TRUE;
+    if (CallWindowProcA(reinterpret_cast<DLGPROC>(GetPropA(dialog, Procedure)), dialog, message, w, l)) return TRUE;
     const HWND cancel = GetDlgItem(dialog, IDCANCEL);
     if (message == WM_CLOSE && (!cancel || IsWindowEnabled(cancel))) SendMessageA(dialog, WM_COMMAND, IDCANCEL, 0);
     return 0;
@@ -165,7 +165,7 @@ BOOL GetOpenFileNameA(OPENFILENAMEA* request) {
 
 HWND CreateDialogParamA(HINSTANCE module, LPCSTR name, HWND parent, DLGPROC procedure, LPARAM parameter) {
     const auto* const form =
-        reinterpret_cast<const platform::DialogTemplate*>(FindResourceExA(module, RT_DIALOG, name, kEnglish));
+        reinterpret_cast<const platform::DialogTemplate*>(FindResourceExA(module, RT_DIALOG, name, English));
     if (!form) return nullptr;
     const HWND dialog = CreateInUnits({"#32770", 0, form->caption, {0, 0, form->size.cx, form->size.cy}}, 0,
                                       IsWindow(parent) ? parent : nullptr, module);
@@ -174,7 +174,7 @@ HWND CreateDialogParamA(HINSTANCE module, LPCSTR name, HWND parent, DLGPROC proc
         DestroyWindow(dialog); // its class is not registered
         return nullptr;
     }
-    SetPropA(dialog, kProcedure, reinterpret_cast<HANDLE>(procedure));
+    SetPropA(dialog, Procedure, reinterpret_cast<HANDLE>(procedure));
     SetWindowLongA(dialog, GWL_WNDPROC, reinterpret_cast<intptr_t>(DialogWindowProcedure));
     SendMessageA(dialog, WM_INITDIALOG, 0, parameter);
     return dialog;
@@ -183,22 +183,22 @@ HWND CreateDialogParamA(HINSTANCE module, LPCSTR name, HWND parent, DLGPROC proc
 int DialogBoxParamA(HINSTANCE module, LPCSTR name, HWND parent, DLGPROC procedure, LPARAM parameter) {
     const HWND dialog = CreateDialogParamA(module, name, parent, procedure, parameter);
     if (!dialog) return -1;
-    if (!GetPropA(dialog, kEnded)) {
+    if (!GetPropA(dialog, Ended)) {
         std::unique_lock lock(ThePerson().lock);
         const auto use = Take(ThePerson().dialogs);
         lock.unlock();
         if (use) (*use)(dialog);
     }
-    if (!GetPropA(dialog, kEnded)) SendMessageA(dialog, WM_COMMAND, IDCANCEL, 0);
-    const int result = static_cast<int>(reinterpret_cast<std::intptr_t>(GetPropA(dialog, kResult)));
+    if (!GetPropA(dialog, Ended)) SendMessageA(dialog, WM_COMMAND, IDCANCEL, 0);
+    const int result = static_cast<int>(reinterpret_cast<std::intptr_t>(GetPropA(dialog, Result)));
     DestroyWindow(dialog);
     return result;
 }
 
 BOOL EndDialog(HWND dialog, int result) {
     ShowWindow(dialog, SW_HIDE);
-    SetPropA(dialog, kResult, reinterpret_cast<HANDLE>(static_cast<std::intptr_t>(result)));
-    return SetPropA(dialog, kEnded, dialog);
+    SetPropA(dialog, Result, reinterpret_cast<HANDLE>(static_cast<std::intptr_t>(result)));
+    return SetPropA(dialog, Ended, dialog);
 }
 
 HMENU CreatePopupMenu() {
@@ -207,14 +207,14 @@ HMENU CreatePopupMenu() {
 }
 
 HMENU GetSystemMenu(HWND window, BOOL) {
-    if (IsWindow(window) && !GetPropA(window, kSystemMenu)) {
+    if (IsWindow(window) && !GetPropA(window, SystemMenu)) {
         const HMENU menu = CreatePopupMenu();
         char text[] = "Close";
         const MENUITEMINFOA close{.wID = SC_CLOSE, .dwTypeData = text};
         InsertMenuItemA(menu, 0, TRUE, &close);
-        SetPropA(window, kSystemMenu, menu);
+        SetPropA(window, SystemMenu, menu);
     }
-    return static_cast<HMENU>(GetPropA(window, kSystemMenu));
+    return static_cast<HMENU>(GetPropA(window, SystemMenu));
 }
 
 BOOL DeleteMenu(HMENU handle, UINT command, UINT) {

@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr std::uintptr_t kPage = 4096;
+constexpr std::uintptr_t Page = 4096;
 
-[[gnu::tls_model("initial-exec")]] thread_local sigjmp_buf* volatile t_landing = nullptr;
+[[gnu::tls_model("initial-exec")]] thread_local sigjmp_buf* volatile t_Landing = nullptr;
 
 class FaultHandler {
 public:
@@ -17,10 +17,10 @@ public:
         struct sigaction action {};
         action.sa_sigaction = OnFault;
         action.sa_flags = SA_SIGINFO | SA_ONSTACK;
-        for (Replaced& each : g_replaced) sigaction(each.signal, &action, &each.before);
+        for (Replaced& each : g_Replaced) sigaction(each.signal, &action, &each.before);
     }
     ~FaultHandler() {
-        for (const Replaced& each : g_replaced) {
+        for (const Replaced& each : g_Replaced) {
             struct sigaction current {};
             sigaction(each.signal, nullptr, &current);
             if (current.sa_sigaction == OnFault) sigaction(each.signal, &each.before, nullptr);
@@ -32,20 +32,20 @@ private:
         int signal;
         struct sigaction before;
     };
-    static inline Replaced g_replaced[] = {{SIGSEGV, {}}, {SIGBUS, {}}};
+    static inline Replaced g_Replaced[] = {{SIGSEGV, {}}, {SIGBUS, {}}};
 
     // Other faults are the host's: whoever handled them goes on doing so.
     static void OnFault(int signal, siginfo_t* info, void* context) {
-        if (t_landing) {
+        if (t_Landing) {
             pthread_sigmask(SIG_SETMASK, &static_cast<ucontext_t*>(context)->uc_sigmask, nullptr); // as it was
-            siglongjmp(*t_landing, 1);
+            siglongjmp(*t_Landing, 1);
         }
-        const struct sigaction& before = g_replaced[signal == SIGBUS].before;
+        const struct sigaction& before = g_Replaced[signal == SIGBUS].before;
         if (before.sa_flags & SA_SIGINFO) return before.sa_sigaction(signal, info, context);
         if (before.sa_handler != SIG_DFL && before.sa_handler != SIG_IGN) return before.sa_handler(signal);
         sigaction(signal, &before, nullptr); // the access is repeated, and ends the process
     }
-} const g_faultHandler;
+} const g_FaultHandler;
 
 using Try = void(std::uintptr_t address);
 
@@ -66,13 +66,13 @@ bool IsBad(const void* memory, std::size_t size, Try access) {
 
     sigjmp_buf landing;
     if (sigsetjmp(landing, 0) != 0) {
-        t_landing = nullptr;
+        t_Landing = nullptr;
         return true;
     }
-    t_landing = &landing;
+    t_Landing = &landing;
     access(first);
-    for (std::uintptr_t page = first / kPage; page != last / kPage;) access(++page * kPage);
-    t_landing = nullptr;
+    for (std::uintptr_t page = first / Page; page != last / Page;) access(++page * Page);
+    t_Landing = nullptr;
     return false;
 }
 
@@ -83,7 +83,7 @@ BOOL IsBadWritePtr(void* address, std::size_t size) { return IsBad(address, size
 
 BOOL IsBadStringPtrA(LPCSTR text, std::size_t limit) {
     for (std::size_t i = 0; i < limit; ++i) {
-        const bool isNextPage = reinterpret_cast<std::uintptr_t>(text + i) % kPage == 0;
+        const bool isNextPage = reinterpret_cast<std::uintptr_t>(text + i) % Page == 0;
         if ((i == 0 || isNextPage) && IsBadReadPtr(text + i, 1)) return TRUE;
         if (text[i] == 0) return FALSE;
     }

@@ -16,20 +16,20 @@ using std::chrono::duration_cast;
 using std::chrono::microseconds;
 using std::chrono::steady_clock;
 
-constexpr std::int64_t kStart = 10'000'000'000; // every process begins at tick 10,000,000
+constexpr std::int64_t Start = 10'000'000'000; // every process begins at tick 10,000,000
 
 std::int64_t HostTime() { return duration_cast<microseconds>(steady_clock::now().time_since_epoch()).count(); }
 
 struct Clock {
-    std::atomic<std::int64_t> frozenAt{0};                // the host's time that counts until it runs again; 0: it runs
-    std::atomic<std::int64_t> shift{kStart - HostTime()}; // from the host's time
+    std::atomic<std::int64_t> frozenAt{0};               // the host's time that counts until it runs again; 0: it runs
+    std::atomic<std::int64_t> shift{Start - HostTime()}; // from the host's time
     std::atomic<DWORD> tickShift{0};
     std::atomic<std::int64_t> epoch{DateShift()}; // from this clock to microseconds since 1970
     std::condition_variable changed;
     std::mutex lock;
 
     static std::int64_t DateShift() {
-        return duration_cast<microseconds>(std::chrono::system_clock::now().time_since_epoch()).count() - kStart;
+        return duration_cast<microseconds>(std::chrono::system_clock::now().time_since_epoch()).count() - Start;
     }
 };
 
@@ -104,7 +104,7 @@ void ResetClock() {
     Clock& clock = TheClock();
     clock.frozenAt = 0;
     clock.tickShift = 0;
-    clock.shift = kStart - HostTime();
+    clock.shift = Start - HostTime();
     clock.epoch = Clock::DateShift();
 }
 

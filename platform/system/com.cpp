@@ -2,16 +2,16 @@
 #include "platform/windows.h"
 
 namespace {
-thread_local int t_initialised = 0;
+thread_local int t_Initialised = 0;
 }
 
-HRESULT CoInitialize(void*) { return t_initialised++ == 0 ? S_OK : S_FALSE; }
+HRESULT CoInitialize(void*) { return t_Initialised++ == 0 ? S_OK : S_FALSE; }
 
 void CoUninitialize() {
-    if (t_initialised > 0) --t_initialised;
+    if (t_Initialised > 0) --t_Initialised;
 }
 
 HRESULT CoCreateInstance(const CLSID&, void*, DWORD, const IID&, void** object) {
     *object = nullptr;
-    return t_initialised > 0 ? REGDB_E_CLASSNOTREG : CO_E_NOTINITIALIZED;
+    return t_Initialised > 0 ? REGDB_E_CLASSNOTREG : CO_E_NOTINITIALIZED;
 }

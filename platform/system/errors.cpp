@@ -4,17 +4,17 @@
 #include <cstdio>
 
 namespace {
-thread_local DWORD t_lastError = 0;
+thread_local DWORD t_LastError = 0;
 }
 
-DWORD GetLastError() { return t_lastError; }
-void SetLastError(DWORD error) { t_lastError = error; }
+DWORD GetLastError() { return t_LastError; }
+void SetLastError(DWORD error) { t_LastError = error; }
 
 DWORD FormatMessageA(DWORD, const void*, DWORD error, DWORD, LPSTR text, DWORD size, void*) {
     static constexpr struct {
         DWORD error;
         const char* text;
-    } kTexts[] = {
+    } Texts[] = {
         {ERROR_SUCCESS, "The operation completed successfully."},
         {ERROR_FILE_NOT_FOUND, "The system cannot find the file specified."},
         {ERROR_PATH_NOT_FOUND, "The system cannot find the path specified."},
@@ -31,7 +31,7 @@ DWORD FormatMessageA(DWORD, const void*, DWORD error, DWORD, LPSTR text, DWORD s
         return 0;
     }
     int length = -1;
-    for (const auto& known : kTexts)
+    for (const auto& known : Texts)
         if (known.error == error) length = std::snprintf(text, size, "%s\r\n", known.text);
     if (length < 0) length = std::snprintf(text, size, "System error %u.\r\n", error);
     if (static_cast<DWORD>(length) < size) return static_cast<DWORD>(length);

@@ -21,14 +21,14 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr std::int64_t k1601 = 11'644'473'600; // when file times begin: seconds before 1970
-constexpr DWORD kReadAccess = GENERIC_READ | GENERIC_ALL, kWriteAccess = GENERIC_WRITE | GENERIC_ALL;
+constexpr DWORD ReadAccess = GENERIC_READ | GENERIC_ALL, WriteAccess = GENERIC_WRITE | GENERIC_ALL;
 
 struct Faults {
     platform::PlannedFault calls[4];
     std::atomic<DWORD> shortWrite{0};
     platform::PlannedFault& Of(platform::FileCall call) { return calls[static_cast<int>(call)]; }
 };
-Faults g_faults;
+Faults g_Faults;
 
 bool Fail(DWORD error) {
     SetLastError(error);
@@ -70,9 +70,9 @@ public:
 
     explicit File(int file) : descriptor(file) {}
     ~File() override {
-        if (m_isShared) {
+        if (m_IsShared) {
             const std::lock_guard guard(AllOpenFiles().lock);
-            AllOpenFiles().uses.erase(m_use);
+            AllOpenFiles().uses.erase(m_Use);
         }
         close(descriptor);
     }
@@ -86,14 +86,14 @@ public:
         const auto [first, last] = all.uses.equal_range({status.st_dev, status.st_ino});
         for (auto other = first; other != last; ++other)
             if (!other->second.Allows(use) || !use.Allows(other->second)) return false;
-        m_use = all.uses.insert({{status.st_dev, status.st_ino}, use});
-        m_isShared = true;
+        m_Use = all.uses.insert({{status.st_dev, status.st_ino}, use});
+        m_IsShared = true;
         return true;
     }
 
 private:
-    std::multimap<FileId, Use>::iterator m_use;
-    bool m_isShared = false;
+    std::multimap<FileId, Use>::iterator m_Use;
+    bool m_IsShared = false;
 };
 
 bool IsValidPath(LPCSTR path) {
@@ -139,16 +139,16 @@ std::uint64_t Wide(DWORD low, DWORD high) { return std::uint64_t{high} << 32 | l
 
 namespace platform {
 
-DWORD TakeFault(FileCall call) { return g_faults.Of(call).Take(); }
+DWORD TakeFault(FileCall call) { return g_Faults.Of(call).Take(); }
 bool FileStepFails() {
     if (TakeFault(FileCall::Step) == 0) return false;
     errno = EMFILE;
     return true;
 }
-void FailNextFileCall(FileCall call, DWORD error, int after) { g_faults.Of(call).Once(error, after); }
-bool IsFaultAhead(FileCall call) { return g_faults.Of(call).IsAhead(); }
-void FailFileCalls(FileCall call, DWORD error, int after) { g_faults.Of(call).Lasting(error, after); }
-void WriteShort(DWORD count) { g_faults.shortWrite = count; }
+void FailNextFileCall(FileCall call, DWORD error, int after) { g_Faults.Of(call).Once(error, after); }
+bool IsFaultAhead(FileCall call) { return g_Faults.Of(call).IsAhead(); }
+void FailFileCalls(FileCall call, DWORD error, int after) { g_Faults.Of(call).Lasting(error, after); }
+void WriteShort(DWORD count) { g_Faults.shortWrite = count; }
 
 } // namespace platform
 
@@ -178,7 +178,7 @@ UINT GetTempFileNameA(LPCSTR folder, LPCSTR prefix, UINT unique, LPSTR path) {
 HANDLE CreateFileA(LPCSTR name, DWORD access, DWORD share, void*, DWORD disposition, DWORD flags, HANDLE) {
     if (const DWORD fault = platform::TakeFault(platform::FileCall::Create)) return NoHandle(fault);
     if (!IsValidPath(name)) return INVALID_HANDLE_VALUE;
-    const Use use{(access & kReadAccess) != 0, (access & kWriteAccess) != 0, share};
+    const Use use{(access & ReadAccess) != 0, (access & WriteAccess) != 0, share};
     int mode = O_CLOEXEC | (use.writes ? use.reads ? O_RDWR : O_WRONLY : O_RDONLY);
     if (disposition != OPEN_EXISTING) mode |= O_CREAT;
     if (disposition == CREATE_NEW) mode |= O_EXCL;
@@ -223,7 +223,7 @@ BOOL WriteFile(HANDLE handle, const void* data, DWORD size, DWORD* count, void*)
     const auto file = platform::Find<File>(handle);
     if (!file) return FALSE;
     if (const DWORD fault = platform::TakeFault(platform::FileCall::Write)) return Fail(fault);
-    if (const DWORD limit = g_faults.shortWrite.exchange(0)) size = std::min(size, limit);
+    if (const DWORD limit = g_Faults.shortWrite.exchange(0)) size = std::min(size, limit);
     DWORD done = 0;
     while (done < size) {
         const ssize_t part = platform::FileStepFails()
@@ -241,8 +241,8 @@ DWORD SetFilePointer(HANDLE handle, LONG distance, LONG* high, DWORD origin) {
     const auto file = platform::Find<File>(handle);
     if (!file) return INVALID_SET_FILE_POINTER;
     const off_t offset = high ? static_cast<off_t>(Wide(distance, *high)) : distance;
-    constexpr int kOrigins[] = {SEEK_SET, SEEK_CUR, SEEK_END};
-    const off_t position = origin <= FILE_END ? lseek(file->descriptor, offset, kOrigins[origin]) : -1;
+    constexpr int Origins[] = {SEEK_SET, SEEK_CUR, SEEK_END};
+    const off_t position = origin <= FILE_END ? lseek(file->descriptor, offset, Origins[origin]) : -1;
     if (position < 0) {
         SetLastError(ERROR_INVALID_PARAMETER);
         return INVALID_SET_FILE_POINTER;

@@ -14,13 +14,13 @@
 
 namespace {
 
-std::atomic<int> g_allocationsUntilFailure{0};
-std::atomic<NewHandler> g_newHandler{nullptr};
+std::atomic<int> g_AllocationsUntilFailure{0};
+std::atomic<NewHandler> g_NewHandler{nullptr};
 
-constexpr std::uintptr_t kPage = 4096;
+constexpr std::uintptr_t Page = 4096;
 
-std::uintptr_t PageDown(std::uintptr_t address) { return address & ~(kPage - 1); }
-std::uintptr_t PageUp(std::uintptr_t address) { return PageDown(address + kPage - 1); }
+std::uintptr_t PageDown(std::uintptr_t address) { return address & ~(Page - 1); }
+std::uintptr_t PageUp(std::uintptr_t address) { return PageDown(address + Page - 1); }
 
 // Address and size of every block of VirtualAlloc: a release names the address alone.
 struct Reservations {
@@ -42,22 +42,22 @@ Reservations& AllReservations() {
 
 // A large block begins where a page of 2 MB can: the system hands those out several times faster.
 void* Map(std::size_t length, bool accessible) {
-    constexpr std::size_t kLargePage = 2 << 20;
-    const bool isLarge = length >= kLargePage && length <= SIZE_MAX - kLargePage;
+    constexpr std::size_t LargePage = 2 << 20;
+    const bool isLarge = length >= LargePage && length <= SIZE_MAX - LargePage;
     void* const block =
-        mmap(nullptr, length + (isLarge ? kLargePage : 0), accessible ? PROT_READ | PROT_WRITE : PROT_NONE,
+        mmap(nullptr, length + (isLarge ? LargePage : 0), accessible ? PROT_READ | PROT_WRITE : PROT_NONE,
              MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (block == MAP_FAILED || !isLarge) return block;
     char* const start = static_cast<char*>(block);
-    const std::size_t before = -reinterpret_cast<std::uintptr_t>(block) % kLargePage;
+    const std::size_t before = -reinterpret_cast<std::uintptr_t>(block) % LargePage;
     if (before > 0) munmap(start, before);
-    munmap(start + before + length, kLargePage - before);
+    munmap(start + before + length, LargePage - before);
     madvise(start + before, length, MADV_HUGEPAGE);
     return start + before;
 }
 
 void* Reserve(std::size_t size, bool accessible) {
-    if (size == 0 || size > SIZE_MAX - kPage) {
+    if (size == 0 || size > SIZE_MAX - Page) {
         SetLastError(size == 0 ? ERROR_INVALID_PARAMETER : ERROR_NOT_ENOUGH_MEMORY);
         return nullptr;
     }
@@ -99,7 +99,7 @@ template <class Allocate> void* NewOrThrow(std::size_t size, Allocate allocate) 
         if (!platform::AllocationFails()) return allocate(size);
     } catch (const std::bad_alloc&) {
     }
-    if (const NewHandler handler = g_newHandler) handler(size);
+    if (const NewHandler handler = g_NewHandler) handler(size);
     throw std::bad_alloc();
 }
 
@@ -139,19 +139,19 @@ BOOL VirtualFree(void* address, std::size_t size, DWORD type) {
     return TRUE;
 }
 
-NewHandler _set_new_handler(NewHandler handler) { return g_newHandler.exchange(handler); }
+NewHandler _set_new_handler(NewHandler handler) { return g_NewHandler.exchange(handler); }
 
 namespace platform {
 
 bool AllocationFails() {
-    int left = g_allocationsUntilFailure.load(std::memory_order_relaxed);
-    while (left > 0 && !g_allocationsUntilFailure.compare_exchange_weak(left, left - 1)) {
+    int left = g_AllocationsUntilFailure.load(std::memory_order_relaxed);
+    while (left > 0 && !g_AllocationsUntilFailure.compare_exchange_weak(left, left - 1)) {
     }
     return left == 1;
 }
 
-void FailAllocation(int number) { g_allocationsUntilFailure = number; }
-int AllocationsUntilFailure() { return g_allocationsUntilFailure; }
+void FailAllocation(int number) { g_AllocationsUntilFailure = number; }
+int AllocationsUntilFailure() { return g_AllocationsUntilFailure; }
 
 std::size_t ReservedBytes() {
     Reservations& all = AllReservations();

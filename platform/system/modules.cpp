@@ -14,14 +14,14 @@ namespace {
 
 using platform::Library;
 
-const HMODULE kHostProgram = reinterpret_cast<HMODULE>(0x00400000);
-const HMODULE kDriver = reinterpret_cast<HMODULE>(0x10000000);
-constexpr char kDriverPath[] = "C:\\Windows\\pixtran\\TQ7730X.pxn";
-constexpr char kHostPath[] = "C:\\Program Files\\Host\\scan.exe";
+const HMODULE HostProgram = reinterpret_cast<HMODULE>(0x00400000);
+const HMODULE Driver = reinterpret_cast<HMODULE>(0x10000000);
+constexpr char DriverPath[] = "C:\\Windows\\pixtran\\TQ7730X.pxn";
+constexpr char HostPath[] = "C:\\Program Files\\Host\\scan.exe";
 
-std::span<const platform::ModuleExport> g_driverExports;
-std::span<const platform::DialogTemplate> g_driverDialogs;
-std::span<const platform::ModuleString> g_driverStrings;
+std::span<const platform::ModuleExport> g_DriverExports;
+std::span<const platform::DialogTemplate> g_DriverDialogs;
+std::span<const platform::ModuleString> g_DriverStrings;
 
 // A loaded library keeps its handle, also when a test removes it.
 struct Module {
@@ -69,7 +69,7 @@ Module* FindInstalled(std::string path) {
 
 FARPROC FindDriverExport(LPCSTR name) {
     const auto ordinal = reinterpret_cast<std::uintptr_t>(name);
-    for (const platform::ModuleExport& each : g_driverExports)
+    for (const platform::ModuleExport& each : g_DriverExports)
         if (ordinal <= 0xFFFF ? each.ordinal == static_cast<int>(ordinal) : std::strcmp(each.name, name) == 0)
             return each.function;
     return nullptr;
@@ -81,17 +81,17 @@ HRESULT LocalApplicationData(HWND, int folder, HANDLE, DWORD, LPSTR path) {
     return S_OK;
 }
 
-[[maybe_unused]] const bool kShellFolders = platform::RegisterLibrary(
+[[maybe_unused]] const bool ShellFolders = platform::RegisterLibrary(
     {"SHFolder.dll", platform::SystemFolder, {{"SHGetFolderPathA", platform::Export(LocalApplicationData)}}});
 
 } // namespace
 
 namespace platform {
 
-HMODULE DriverModule() { return kDriver; }
-void RegisterExports(std::span<const ModuleExport> exports) { g_driverExports = exports; }
-void RegisterDialogs(std::span<const DialogTemplate> dialogs) { g_driverDialogs = dialogs; }
-void RegisterStrings(std::span<const ModuleString> strings) { g_driverStrings = strings; }
+HMODULE DriverModule() { return Driver; }
+void RegisterExports(std::span<const ModuleExport> exports) { g_DriverExports = exports; }
+void RegisterDialogs(std::span<const DialogTemplate> dialogs) { g_DriverDialogs = dialogs; }
+void RegisterStrings(std::span<const ModuleString> strings) { g_DriverStrings = strings; }
 
 bool RegisterLibrary(Library library) {
     Modules& modules = AllModules();
@@ -166,9 +166,9 @@ BOOL FreeLibrary(HMODULE handle) {
 }
 
 HMODULE GetModuleHandleA(LPCSTR name) {
-    if (!name) return kHostProgram;
+    if (!name) return HostProgram;
     const std::string_view path = name, fileName = path.substr(path.rfind('\\') + 1);
-    if (Modules::IsSame(fileName, "TQ7730X.pxn")) return kDriver;
+    if (Modules::IsSame(fileName, "TQ7730X.pxn")) return Driver;
     const std::lock_guard guard(AllModules().lock);
     for (const auto& module : AllModules().all) {
         const std::string& file = module->library.fileName;
@@ -181,8 +181,8 @@ HMODULE GetModuleHandleA(LPCSTR name) {
 }
 
 DWORD GetModuleFileNameA(HMODULE handle, LPSTR path, DWORD size) {
-    std::string name = handle == kDriver ? kDriverPath : kHostPath;
-    if (handle && handle != kDriver && handle != kHostProgram) {
+    std::string name = handle == Driver ? DriverPath : HostPath;
+    if (handle && handle != Driver && handle != HostProgram) {
         const std::lock_guard guard(AllModules().lock);
         const Module* const module = AllModules().Find(handle);
         if (!module) return 0;
@@ -196,7 +196,7 @@ DWORD GetModuleFileNameA(HMODULE handle, LPSTR path, DWORD size) {
 
 FARPROC GetProcAddress(HMODULE handle, LPCSTR name) {
     FARPROC function = nullptr;
-    if (handle == kDriver) {
+    if (handle == Driver) {
         function = FindDriverExport(name);
     } else {
         const std::lock_guard guard(AllModules().lock);
@@ -210,8 +210,8 @@ FARPROC GetProcAddress(HMODULE handle, LPCSTR name) {
 }
 
 int LoadStringA(HINSTANCE module, UINT id, LPSTR text, int size) {
-    if (module != kDriver || size <= 0) return 0;
-    for (const platform::ModuleString& each : g_driverStrings) {
+    if (module != Driver || size <= 0) return 0;
+    for (const platform::ModuleString& each : g_DriverStrings) {
         if (each.id != id) continue;
         lstrcpynA(text, each.text, size);
         return lstrlenA(text);
@@ -221,8 +221,8 @@ int LoadStringA(HINSTANCE module, UINT id, LPSTR text, int size) {
 }
 
 HRSRC FindResourceExA(HMODULE module, LPCSTR type, LPCSTR name, WORD) {
-    if (module == kDriver && type == RT_DIALOG && reinterpret_cast<std::uintptr_t>(name) > 0xFFFF)
-        for (const platform::DialogTemplate& dialog : g_driverDialogs)
+    if (module == Driver && type == RT_DIALOG && reinterpret_cast<std::uintptr_t>(name) > 0xFFFF)
+        for (const platform::DialogTemplate& dialog : g_DriverDialogs)
             if (lstrcmpiA(dialog.name, name) == 0)
                 return reinterpret_cast<HRSRC>(const_cast<platform::DialogTemplate*>(&dialog));
     SetLastError(ERROR_RESOURCE_NAME_NOT_FOUND);

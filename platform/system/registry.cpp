@@ -34,8 +34,8 @@ struct Key {
 
 using Path = std::vector<std::string>;
 
-constexpr std::array kHives{"HKEY_CLASSES_ROOT", "HKEY_CURRENT_USER", "HKEY_LOCAL_MACHINE"};
-constexpr std::uintptr_t kFirstHive = 0x80000000;
+constexpr std::array Hives{"HKEY_CLASSES_ROOT", "HKEY_CURRENT_USER", "HKEY_LOCAL_MACHINE"};
+constexpr std::uintptr_t FirstHive = 0x80000000;
 
 struct Registry {
     std::mutex lock;
@@ -95,13 +95,13 @@ void SetText(Key& top, const char* key, const char* name, const char* text) {
 
 // What an installed system has
 void AddStartValues(Key& top) {
-    constexpr char kVersion[] = "HKEY_LOCAL_MACHINE\\SOFTWARE\\Microsoft\\Windows\\CurrentVersion";
-    SetText(top, kVersion, "ProgramFilesDir", "C:\\Program Files");
-    SetText(top, kVersion, "CommonFilesDir", "C:\\Program Files\\Common Files");
+    constexpr char Version[] = "HKEY_LOCAL_MACHINE\\SOFTWARE\\Microsoft\\Windows\\CurrentVersion";
+    SetText(top, Version, "ProgramFilesDir", "C:\\Program Files");
+    SetText(top, Version, "CommonFilesDir", "C:\\Program Files\\Common Files");
 }
 
 // ---- The file: a line "[path]" for each key, below it a line "type name data" for each value, in hexadecimal ----
-constexpr char kDeleted[] = "deleted"; // instead of a value: the key is gone
+constexpr char Deleted[] = "deleted"; // instead of a value: the key is gone
 
 std::string ToHex(const std::string& data) {
     std::ostringstream text;
@@ -137,7 +137,7 @@ LONG Load(Registry& registry, const std::string& file) {
     registry.file = file;
     registry.stamp = stamp;
     registry.top = {};
-    for (const char* hive : kHives) Make(registry.top, {hive});
+    for (const char* hive : Hives) Make(registry.top, {hive});
     if (error) AddStartValues(registry.top);
     if (!content.ends_with('\n')) registry.room = 0; // a program ended in the middle of a line: nothing goes behind it
     std::istringstream lines(content.substr(0, content.rfind('\n') + 1));
@@ -149,7 +149,7 @@ LONG Load(Registry& registry, const std::string& file) {
             key = Make(registry.top, path).first;
             continue;
         }
-        if (line == kDeleted && path.size() > 1) {
+        if (line == Deleted && path.size() > 1) {
             key = Walk(registry.top, {path.begin(), path.end() - 1});
             key->keys.erase(path.back());
             path.clear();
@@ -163,7 +163,7 @@ LONG Load(Registry& registry, const std::string& file) {
     return ERROR_SUCCESS;
 }
 
-bool IsHive(std::uintptr_t handle) { return handle >= kFirstHive && handle < kFirstHive + kHives.size(); }
+bool IsHive(std::uintptr_t handle) { return handle >= FirstHive && handle < FirstHive + Hives.size(); }
 
 // Reads use the tree in memory; only a change looks whether another process has written the file.
 class Access {
@@ -171,19 +171,19 @@ public:
     Registry& registry = TheRegistry();
 
     explicit Access(bool change = false) {
-        if (change) m_oneWriter.emplace();
-        m_guard = std::unique_lock(registry.lock);
+        if (change) m_OneWriter.emplace();
+        m_Guard = std::unique_lock(registry.lock);
         const std::string file = platform::Root() / "registry.txt";
         if (registry.file != file || (change && platform::StampOf(file) != registry.stamp))
-            m_unread = Load(registry, file);
+            m_Unread = Load(registry, file);
     }
-    LONG WhyNotFound() const { return m_unread ? m_unread : ERROR_INVALID_HANDLE; }
+    LONG WhyNotFound() const { return m_Unread ? m_Unread : ERROR_INVALID_HANDLE; }
 
     const Path* PathOf(HKEY handle) {
         const auto number = reinterpret_cast<std::uintptr_t>(handle);
         if (IsHive(number)) {
-            m_hive = {kHives[number - kFirstHive]};
-            return &m_hive;
+            m_Hive = {Hives[number - FirstHive]};
+            return &m_Hive;
         }
         const auto found = registry.open.find(number);
         return found == registry.open.end() ? nullptr : &found->second;
@@ -191,7 +191,7 @@ public:
 
     // Null: no such handle, or its key was deleted, or the registry cannot be read.
     Key* Find(HKEY handle, LPCSTR path = nullptr) {
-        const Path* const start = m_unread ? nullptr : PathOf(handle);
+        const Path* const start = m_Unread ? nullptr : PathOf(handle);
         Key* const key = start ? Walk(registry.top, *start) : nullptr;
         return key && path ? Walk(*key, Split(path)) : key;
     }
@@ -233,10 +233,10 @@ private:
         return error;
     }
 
-    std::optional<platform::RunLock> m_oneWriter;
-    std::unique_lock<std::mutex> m_guard;
-    Path m_hive;
-    LONG m_unread = ERROR_SUCCESS;
+    std::optional<platform::RunLock> m_OneWriter;
+    std::unique_lock<std::mutex> m_Guard;
+    Path m_Hive;
+    LONG m_Unread = ERROR_SUCCESS;
 };
 
 LONG CopyData(const std::string& data, BYTE* to, DWORD* size) {
@@ -336,7 +336,7 @@ LONG RegDeleteKeyA(HKEY parent, LPCSTR path) {
     if (!owner || key == owner->keys.end()) return ERROR_FILE_NOT_FOUND;
     if (!key->second->keys.empty()) return ERROR_ACCESS_DENIED;
     owner->keys.erase(key);
-    return access.Add(parent, Split(path), std::string(kDeleted) + "\n");
+    return access.Add(parent, Split(path), std::string(Deleted) + "\n");
 }
 
 LONG RegQueryInfoKeyA(HKEY handle, LPSTR, DWORD*, DWORD*, DWORD* subkeys, DWORD* longestSubkey, DWORD*, DWORD* values,

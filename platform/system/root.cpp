@@ -23,13 +23,13 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* kFolders[] = {"Windows/System32",
-                                    "Windows/Temp",
-                                    "Windows/pixtran",
-                                    "Program Files/Common Files",
-                                    "Program Files/Orvik Electronics/Shared Files",
-                                    "Documents and Settings/User/Local Settings/Application Data"};
-constexpr char kSettings[] = "[TQ7730X]\r\nModel=Orvik TQ-7730X\r\nConnection=SCSI 3\r\n";
+constexpr const char* Folders[] = {"Windows/System32",
+                                   "Windows/Temp",
+                                   "Windows/pixtran",
+                                   "Program Files/Common Files",
+                                   "Program Files/Orvik Electronics/Shared Files",
+                                   "Documents and Settings/User/Local Settings/Application Data"};
+constexpr char Settings[] = "[TQ7730X]\r\nModel=Orvik TQ-7730X\r\nConnection=SCSI 3\r\n";
 
 fs::path DefaultRoot() {
     if (const char* named = std::getenv("PLATFORM_ROOT"); named && *named) return fs::absolute(named);
@@ -52,7 +52,7 @@ fs::path Entry(const fs::path& folder, const std::string& name) {
 
 std::error_code MakeFolders(const fs::path& drive) {
     std::error_code error;
-    for (const fs::path folder : kFolders) {
+    for (const fs::path folder : Folders) {
         fs::path path = drive;
         for (const fs::path& name : folder) path = Entry(path, name);
         if (!fs::create_directories(path, error) && error) return error;
@@ -69,7 +69,7 @@ std::error_code MakeDrive(const fs::path& root) {
     if (!mkdtemp(fresh.data())) return latestError();
     const fs::path drive = fs::path(fresh) / "C";
     error = MakeFolders(drive);
-    if (!error && platform::ReplaceFile(drive / "Windows/setscan.ini", kSettings)) error = latestError();
+    if (!error && platform::ReplaceFile(drive / "Windows/setscan.ini", Settings)) error = latestError();
     if (!error && rename(drive.c_str(), (root / "C").c_str()) != 0 && !fs::exists(root / "C", ignored))
         error = latestError();
     fs::remove_all(fresh, ignored);
@@ -115,7 +115,7 @@ fs::path& RootPath() {
     return root;
 }
 
-TestRoot g_testRoot;
+TestRoot g_TestRoot;
 
 int WriteAll(int file, std::string_view content) {
     while (!content.empty()) {
@@ -140,24 +140,24 @@ fs::path RunFolder() {
 }
 
 void ResetRoot() {
-    g_testRoot.Remove();
+    g_TestRoot.Remove();
     std::string name = fs::temp_directory_path() / "platform-XXXXXX";
     if (!mkdtemp(name.data())) {
         std::fprintf(stderr, "No folder for the drives of this test: %s\n", std::strerror(errno));
         std::abort();
     }
-    g_testRoot.path = name;
-    g_testRoot.owner = getpid();
+    g_TestRoot.path = name;
+    g_TestRoot.owner = getpid();
     FillRoot(name);
     RootPath() = name;
 }
 
-RunLock::RunLock() : m_file(open((RunFolder() / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666)) {
-    if (m_file >= 0) flock(m_file, LOCK_EX);
+RunLock::RunLock() : m_File(open((RunFolder() / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0666)) {
+    if (m_File >= 0) flock(m_File, LOCK_EX);
 }
 
 RunLock::~RunLock() {
-    if (m_file >= 0) close(m_file);
+    if (m_File >= 0) close(m_File);
 }
 
 FileStamp StampOf(const fs::path& path) {

@@ -21,7 +21,7 @@ public:
     RunLock(const RunLock&) = delete;
 
 private:
-    int m_file;
+    int m_File;
 };
 
 // Time, identity and size of a file: they tell whether another process has written it.

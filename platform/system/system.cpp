@@ -121,12 +121,12 @@ BOOL VerQueryValueA(const void* data, LPCSTR path, void** value, UINT* size) {
         const char* path;
         void* value;
         UINT size;
-    } kValues[] = {
+    } values[] = {
         {"\\", &version.fixed, sizeof version.fixed},
         {"\\VarFileInfo\\Translation", version.translation, sizeof version.translation},
         {"\\StringFileInfo\\040904E4\\FileVersion", version.text, static_cast<UINT>(std::strlen(version.text) + 1)},
     };
-    for (const auto& each : kValues) {
+    for (const auto& each : values) {
         if (lstrcmpiA(each.path, path) != 0) continue;
         *value = each.value;
         *size = each.size;

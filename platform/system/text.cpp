@@ -11,22 +11,22 @@
 
 namespace {
 
-std::atomic<char> g_decimalSeparator{'.'};
-std::atomic<UINT> g_codePage{1252};
+std::atomic<char> g_DecimalSeparator{'.'};
+std::atomic<UINT> g_CodePage{1252};
 
 // Windows-1252 differs from Latin-1 in these; 0: undefined there, kept as it is.
-constexpr WCHAR kHighHalf[32] = {0x20AC, 0,      0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
-                                 0x2039, 0x0152, 0,      0x017D, 0,      0,      0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
-                                 0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0,      0x017E, 0x0178};
+constexpr WCHAR HighHalf[32] = {0x20AC, 0,      0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
+                                0x2039, 0x0152, 0,      0x017D, 0,      0,      0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
+                                0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0,      0x017E, 0x0178};
 
 WCHAR ToWide(BYTE character) {
-    const bool differs = character >= 0x80 && character < 0xA0 && kHighHalf[character - 0x80];
-    return differs ? kHighHalf[character - 0x80] : character;
+    const bool differs = character >= 0x80 && character < 0xA0 && HighHalf[character - 0x80];
+    return differs ? HighHalf[character - 0x80] : character;
 }
 
 int ToNarrow(WCHAR character) {
-    const auto found = std::find(std::begin(kHighHalf), std::end(kHighHalf), character);
-    if (character && found != std::end(kHighHalf)) return 0x80 + static_cast<int>(found - std::begin(kHighHalf));
+    const auto found = std::find(std::begin(HighHalf), std::end(HighHalf), character);
+    if (character && found != std::end(HighHalf)) return 0x80 + static_cast<int>(found - std::begin(HighHalf));
     return character < 0x100 ? character : -1;
 }
 
@@ -39,12 +39,12 @@ std::string_view Counted(LPCSTR text, int length) {
 namespace platform {
 
 void ResetText() {
-    g_decimalSeparator = '.';
-    g_codePage = 1252;
+    g_DecimalSeparator = '.';
+    g_CodePage = 1252;
 }
 
-void SetDecimalSeparator(char separator) { g_decimalSeparator = separator; }
-void SetCodePage(UINT codePage) { g_codePage = codePage; }
+void SetDecimalSeparator(char separator) { g_DecimalSeparator = separator; }
+void SetCodePage(UINT codePage) { g_CodePage = codePage; }
 
 } // namespace platform
 
@@ -64,7 +64,7 @@ int lstrcmpA(LPCSTR left, LPCSTR right) { return std::strcmp(left, right); }
 int lstrcmpiA(LPCSTR left, LPCSTR right) { return strcasecmp(left, right); }
 
 BOOL IsDBCSLeadByte(BYTE character) {
-    return g_codePage == 932 && ((character >= 0x81 && character <= 0x9F) || (character >= 0xE0 && character <= 0xFC));
+    return g_CodePage == 932 && ((character >= 0x81 && character <= 0x9F) || (character >= 0xE0 && character <= 0xFC));
 }
 
 LPSTR CharNextA(LPCSTR at) {
@@ -88,7 +88,7 @@ int GetLocaleInfoA(DWORD, DWORD what, LPSTR text, int size) {
         return 0;
     }
     if (size == 0) return 2;
-    text[0] = g_decimalSeparator;
+    text[0] = g_DecimalSeparator;
     text[1] = 0;
     return 2;
 }

@@ -16,8 +16,8 @@ namespace {
 
 using platform::Object;
 
-const HANDLE kCurrentProcess = reinterpret_cast<HANDLE>(-1);
-const HANDLE kCurrentThread = reinterpret_cast<HANDLE>(-2);
+const HANDLE CurrentProcess = reinterpret_cast<HANDLE>(-1);
+const HANDLE CurrentThread = reinterpret_cast<HANDLE>(-2);
 
 // ---- Handles ----
 struct Handles {
@@ -134,7 +134,7 @@ std::size_t OpenHandles() {
 }
 
 std::shared_ptr<Object> FindObject(HANDLE handle) {
-    if (handle == kCurrentThread) return Current().object;
+    if (handle == CurrentThread) return Current().object;
     Handles& all = AllHandles();
     const std::lock_guard guard(all.lock);
     const auto found = all.objects.find(reinterpret_cast<std::uintptr_t>(handle));
@@ -194,8 +194,8 @@ DWORD GetCurrentThreadId() {
     return id;
 }
 
-HANDLE GetCurrentThread() { return kCurrentThread; }
-HANDLE GetCurrentProcess() { return kCurrentProcess; }
+HANDLE GetCurrentThread() { return CurrentThread; }
+HANDLE GetCurrentProcess() { return CurrentProcess; }
 BOOL SetThreadPriority(HANDLE, int) { return TRUE; }
 
 HANDLE CreateEventA(void*, BOOL manualReset, BOOL signalled, LPCSTR) {
