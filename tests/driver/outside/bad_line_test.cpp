@@ -32,8 +32,9 @@ public:
             if (answer == NoPaper) return pages;
             if (answer < 0) return answer;
             if (const int error = ScanPage()) return error;
-            if (page.Tag("Compression") != Jpeg)
+            if (page.Tag("Compression") != Jpeg) {
                 EXPECT_EQ(page.data.size(), page.LineBytes() * page.Tag("ImageLength"));
+            }
             EXPECT_LE(page.Tag("ImageLength"), LongestPage);
         }
         ADD_FAILURE() << "more pages than sheets";
