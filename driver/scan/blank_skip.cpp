@@ -29,8 +29,7 @@ void CheckStop(Driver& d, int procCode) {
 void FeedSide(Driver& d, int procCode) {
     if (!d.IsPageBuffered()) CheckStop(d, procCode);
     d.CheckSheetLost();
-    const bool isSentForGood = d.m_ReSamplingSides.IsFront() && !d.m_ReSamplingSides.IsBoth();
-    if (!isSentForGood && !d.m_ScannerState.Is(bScan)) { // decided anew behind a sheet with other settings
+    if (d.m_ReSamplingSides.IsBoth() && !d.m_ScannerState.Is(bScan)) {
         d.FeedPage();
         CreateFilterParams(d);
     }
@@ -103,9 +102,12 @@ bool WhitePaperSkip(Driver& d) {
 
 // ---- Going on behind a blank side ----
 
-void GoToNextSide(Driver& d) {
+// False: the settings that hold from here on are not those of the sheet that is done.
+bool GoToNextSide(Driver& d) {
     d.m_lPanelBatchSep = 0;
+    const bool hasOwnSettings = d.m_bComesAsScanned;
     SideIsDone(d, d.m_bKor_Front, SideEnd::Blank);
+    return hasOwnSettings == d.m_bComesAsScanned;
 }
 
 bool IsSideBlank(Driver& d, int procCode) {
@@ -120,15 +122,20 @@ bool IsSideBlank(Driver& d, int procCode) {
 }
 } // namespace
 
-void BlankSkipFunction(Driver& d, int procCode) {
+bool BlankSkipFunction(Driver& d, int procCode) {
     WriteDriverLog("BlankSkipFunction Start");
-    if (d.m_MultiScanState.WindowsOf(d.m_bKor_Front).bBlankSkipDone)
-        return WriteDriverLog("BlankSkipFunction return lpWindow");
+    if (d.m_MultiScanState.WindowsOf(d.m_bKor_Front).bBlankSkipDone) {
+        WriteDriverLog("BlankSkipFunction return lpWindow");
+        return true;
+    }
+    bool isSameScan = true;
     EraseOnFailure(d, [&] {
-        while (IsSideBlank(d, procCode)) GoToNextSide(d);
+        while (isSameScan && IsSideBlank(d, procCode)) isSameScan = GoToNextSide(d);
     });
+    if (!isSameScan) return false;
     d.m_MultiScanState.WindowsOf(d.m_bKor_Front).bBlankSkipDone = true;
     if (d.m_ReSamplingSides.IsBoth()) EraseJudgedPage(d); // it was a copy
+    return true;
 }
 
 void PrepareBlankSkip(Driver& d, int procCode) {

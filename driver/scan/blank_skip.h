@@ -3,8 +3,10 @@
 
 class SDK_DRIVERC;
 
-void BlankSkipFunction(SDK_DRIVERC& driver, int procCode); // goes through sides and sheets until a side is to be given
-void PrepareBlankSkip(SDK_DRIVERC& driver, int procCode);  // without the skip: loads the sheet, starts its scan
+// Goes through sides and sheets until a side is to be given. False: the settings have changed, and the next sheet is to
+// be judged by them.
+bool BlankSkipFunction(SDK_DRIVERC& driver, int procCode);
+void PrepareBlankSkip(SDK_DRIVERC& driver, int procCode); // without the skip: loads the sheet, starts its scan
 
 // The host takes one side with each scan: between two of them the scanner may hold the rest of a sheet, or all of
 // a patch sheet behind its separator.

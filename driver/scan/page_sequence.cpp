@@ -66,25 +66,28 @@ void FindPageSize(Driver& d, int procCode) {
     }
 }
 
-void PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> requests) {
+// False: a blank side was the last one of its sheet, and the next sheet is to be judged by other settings.
+bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> requests) {
     d.RefreshSide();
     ShowPhase(d, PanelPhase::Prescanned);
     FindPageSize(d, procCode);
     PreReadPage(d, procCode);
     d.PreScanFunction(procCode);
-    if (SkipsBlankPages(d))
-        BlankSkipFunction(d, procCode);
-    else if (procCode == Continuation)
+    if (SkipsBlankPages(d)) {
+        if (!BlankSkipFunction(d, procCode)) return false;
+    } else if (procCode == Continuation) {
         ReScanNotice(d, Notice::PatchCode);
+    }
     PrepareBlankSkip(d, procCode);
-    if (procCode != Continuation) return;
+    if (procCode != Continuation) return true;
     // Behind a blank side another one is in work, and its detectors may want other images.
     if (SkipsBlankPages(d) && d.m_ReSamplingSides.IsBoth()) requests = CollectImageRequests(d);
     ReScanDirectionNotice(d);
     MultiScan(d, std::move(requests));
-    if (!d.m_ReSamplingSides.IsBoth() || !IsSizeOpen(d)) return;
+    if (!d.m_ReSamplingSides.IsBoth() || !IsSizeOpen(d)) return true;
     ReScanNotice(d, Notice::Size); // automatic size was set after the side had been looked at
     d.RestoreScanArea(d.Window);
+    return true;
 }
 
 // The stop key lets one more sheet through. Asked before that sheet is loaded: a loaded one would leave unscanned.
@@ -147,6 +150,7 @@ void SDK_DRIVERC::PageScan(int procCode) {
         m_ScannerSeparation.SetThisPage();
 
     auto error = AfterError::None; // of the last try
+    bool isReady = true;
     do {
         try {
             CheckSheetLost();
@@ -162,13 +166,14 @@ void SDK_DRIVERC::PageScan(int procCode) {
             if (procCode != Continuation || isRepeated || !isJudged) requests = JudgePage(*this, procCode, isRepeated);
             if (error == AfterError::JudgeAgain) return;
             m_nSimulatedNoPages = 0;
-            PreparePage(*this, procCode, std::move(requests));
+            isReady = PreparePage(*this, procCode, std::move(requests));
             error = AfterError::None;
             WriteDriverLog("PageScanCommon End");
         } catch (int code) {
             error = ScanErrProc(*this, code);
+            isReady = true;
         }
-    } while (error != AfterError::None && error != AfterError::Finish);
+    } while (!isReady || (error != AfterError::None && error != AfterError::Finish));
 }
 
 void SDK_DRIVERC::SetScanAhead() {

@@ -13,7 +13,7 @@ struct SheetInWork {
     bool m_bPageFed = false;              // loaded, for the page that comes next
     FrontBackFlags m_PageProcessingSides; // scanned, and still to come
     bool m_bReSamplingNotErase = false;   // the host was told of a separator: the sheet's own pages follow
-    bool m_bComesAsScanned = false;       // the settings have changed, but the scanner has it no more
+    bool m_bComesAsScanned = false; // with the settings of its scan: they have changed, but the scanner has it no more
 
     // What was found on it
     MultiScanState m_MultiScanState;

@@ -28,13 +28,13 @@ bool IsNextSheetScanned(Driver& d, SideEnd end) {
 }
 
 void SheetIsDone(Driver& d, SideEnd end) {
-    const bool isNextScanned = IsNextSheetScanned(d, end), keepsSize = KeepsSize(d), wasAsSet = !d.m_bComesAsScanned;
+    const bool isNextScanned = IsNextSheetScanned(d, end), keepsSize = KeepsSize(d),
+               cameAsScanned = d.m_bComesAsScanned;
     d.Sheet() = NextSheet(d);
     if (isNextScanned) return d.MarkSidesInProcess(d.m_bBothSides, d.m_bKor_Front);
     if (end != SideEnd::Blank) d.m_ReSamplingSides.Clear(); // a blank sheet is followed by others like it
     d.AllReset(keepsSize ? bPageProcessingTagsPut : 0u, FlagsOfOneScan);
-    if (wasAsSet) return;
-    d.TakeSettings();
+    if (cameAsScanned) d.TakeSettings();
 }
 } // namespace
 

@@ -63,7 +63,7 @@ thread_local bool t_bSessionThread = false;
 
 using ThreadBody = void (*)(SDKDriverBaseC&);
 
-template <ThreadBody Body> void StartThread(HANDLE& thread, SDKDriverBaseC& driver) {
+template <ThreadBody Body> void StartThread(auto& thread, SDKDriverBaseC& driver) {
     const auto start = [](void* argument) -> unsigned {
         t_bSessionThread = true;
         Body(*static_cast<SDKDriverBaseC*>(argument));
@@ -73,9 +73,13 @@ template <ThreadBody Body> void StartThread(HANDLE& thread, SDKDriverBaseC& driv
     if (!thread) ThrowError(PixError::NoMemory);
 }
 
-void CloseAndForget(HANDLE& handle) {
+void CloseAndForget(auto& handle) {
     if (handle) CloseHandle(handle);
     handle = nullptr;
+}
+void JoinThread(auto& thread) {
+    if (thread) WaitForSingleObject(thread, INFINITE);
+    CloseAndForget(thread);
 }
 } // namespace
 
@@ -130,10 +134,8 @@ void ScanSession::Join() {
     SDKFlowQueueC* const queues[] = {&m_qScan, &m_qExtra, &m_qDriver, &m_qPost};
     for (SDKFlowQueueC* queue : queues) queue->Close();
     if (m_hScanStartedEvent) SetEvent(m_hScanStartedEvent);
-    for (HANDLE* thread : {&m_hScanThread, &m_hIsisFilterThread, &m_hCustomFilterThread, &m_hPostFilterThread}) {
-        if (*thread) WaitForSingleObject(*thread, INFINITE);
-        CloseAndForget(*thread);
-    }
+    JoinThread(m_hScanThread);
+    for (HANDLE* filter : {&m_hIsisFilterThread, &m_hCustomFilterThread, &m_hPostFilterThread}) JoinThread(*filter);
     CloseAndForget(m_hScanStartedEvent);
     CloseAndForget(m_hComReleasedEvent);
     for (SDKFlowQueueC* queue : queues) queue->Clear();

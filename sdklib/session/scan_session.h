@@ -25,7 +25,7 @@ struct ScanSession {
     } m_ScanState;
 
     // Threads. Each handle stays until the thread is joined.
-    HANDLE m_hScanThread = nullptr;
+    std::atomic<HANDLE> m_hScanThread = nullptr; // messages may come from any thread, and ask for it
     HANDLE m_hIsisFilterThread = nullptr, m_hCustomFilterThread = nullptr, m_hPostFilterThread = nullptr;
     std::atomic<unsigned> m_dwScanThreadId = 0; // whose settings are the scan copies
     std::atomic<bool> m_bScanning = false;

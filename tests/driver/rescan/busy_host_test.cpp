@@ -72,14 +72,14 @@ TEST(BusyHost, GetsBothSidesOfASheetThatWasScannedForThem) {
 
 // The first sheet comes as it was scanned, the next ones as is set by then. The white back lies between them.
 TEST(BusyHost, NeedNotAskForPaperAgain) {
-    for (const char* change : {"BitsPerSample=8", "SamplesPerPixel=3", "XResolution=150"}) {
+    for (const char* change : {"BitsPerSample=8", "SamplesPerPixel=3", "XResolution=150", "TagBlankSkip=0"}) {
         MarkedScans host("TagBlankSkip=1");
         host.Feed({{4, 0}, {5, 6}, {3, 2}});
         EXPECT_EQ(host.AskForPaper(), host.Paper);
         host.SetNumbers(change);
         std::string numbers;
         while (host.ScanPage() == 0) numbers += std::to_string(NumberOn(host.page));
-        EXPECT_EQ(numbers, "45632") << change;
+        EXPECT_EQ(numbers, host.Get("TagBlankSkip") ? "45632" : "453") << change;
     }
 }
 
