@@ -5,6 +5,7 @@
 #include "tests/environment.h"
 #include "tests/watchdog.h"
 #include <atomic>
+#include <mutex>
 #include <random>
 
 namespace panel = platform::panel;
@@ -56,6 +57,7 @@ private:
 
     // ---- The operator ----
     void PutSheetIn() {
+        const std::lock_guard inTheirOrder(m_Feeding); // two threads may do it
         if (m_SheetsIn == Sheets) return;
         const int sheet = m_SheetsIn++;
         m_Host.scanner.AddSheet(MarkedSheet(FrontOf(sheet), BackOf(sheet)));
@@ -137,6 +139,7 @@ private:
     std::mt19937 m_Random, m_OperatorsRandom;
     std::string m_Story;
     bool m_ChangesSides = false;
+    std::mutex m_Feeding;
     std::atomic<int> m_SheetsIn = 0;
     int m_Dropped = 0; // the sheets that were out when the host last dropped pages
     std::map<int, int> m_Pages;
