@@ -79,9 +79,9 @@ void CScannerSeparation::SetThisPage() {
     m_Point = ThisPage;
 }
 
-// A TWAIN host that has asked for one page cannot be given the page of a separator as well.
 bool TellsOfSeparator(Driver& d) { return d.m_bReSamplingNotErase && d.DetectJobSep == JobSep::NoStopEject; }
 
+// A TWAIN host that has asked for one page cannot be given the page of a separator as well.
 bool MayBeginJob(Driver& d) {
     return d.DetectJobSep != JobSep::Off && !(d.IsTwainHost() && d.m_lScanAheadPagesLeft == 1);
 }

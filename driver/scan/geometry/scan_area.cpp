@@ -84,9 +84,9 @@ void SDK_DRIVERC::RestoreScanArea(int window) {
 int SDK_DRIVERC::GetImageRotation(bool useDetection) {
     if (!useDetection) return 0;
     const bool recognizes = RecognizeDirection != 0;
-    if (recognizes && m_DirectionResult.of(m_bKor_Front).bDetected)
-        return (360 - m_DirectionResult.of(m_bKor_Front).lAngle) % 360;
-    if (recognizes && !m_DirectionResult.of(m_bKor_Front).bRequested) return 0;
+    const DirectionResult& direction = m_DirectionResult.of(m_bKor_Front);
+    if (recognizes && direction.bDetected) return (360 - direction.lAngle) % 360;
+    if (recognizes && !direction.bRequested) return 0;
     return OrientationToDegrees(KorScanOrientation);
 }
 int SDK_DRIVERC::GetScanOrientation() { return MirroredOrUpright(DataOrientation); }
