@@ -4,15 +4,15 @@
 #include "sdklib/tags/string_tag_list.h"
 #include <atomic>
 
-// The host's thread's. Other threads read only the atomics, and m_HostAppInfo, which never changes.
+// The host's thread's. Other threads use only the atomics, and m_HostAppInfo, which never changes.
 struct HostState {
-    std::atomic<bool> m_bTwainHost = false; // it has sent PixDrv::GetTwainInfo
-    bool m_bStackEnded = false;             // from then on a TWAIN host does not set the endorser's counters
-    unsigned m_dwStackEndTick = 0;          // the panel stays open for a while behind it
-    bool m_bNewStackPending = false;        // the next question for paper enters the stack that was scanned ahead
-    bool m_bFrameworkImageSize = false;     // the host has just set PageSize: it is told the size in the settings
-    bool m_bWaitFilterThread = false;       // setscan.ini, read at each stack
-    bool m_bSettingsFilesEnabled = false;   // from the end of NewDriver on
+    std::atomic<bool> m_bTwainHost = false;          // it has sent PixDrv::GetTwainInfo
+    std::atomic<bool> m_bFrameworkImageSize = false; // it has just set PageSize: it is told the size in the settings
+    bool m_bStackEnded = false;                      // from then on a TWAIN host does not set the endorser's counters
+    unsigned m_dwStackEndTick = 0;                   // the panel stays open for a while behind it
+    bool m_bNewStackPending = false;      // the next question for paper enters the stack that was scanned ahead
+    bool m_bWaitFilterThread = false;     // setscan.ini, read at each stack
+    bool m_bSettingsFilesEnabled = false; // from the end of NewDriver on
     KorHostInfo m_HostAppInfo;
     StringTagList m_AsciiTagList; // settings whose text is escaped in a settings file
     int m_lSavedLanguage = 0;     // of the process, put back by EndDriver

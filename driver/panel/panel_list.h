@@ -1,6 +1,8 @@
 // The panels of this process. A callback names its driver by an address, which may be that of a driver that has ended;
 // only this list tells, and it keeps the driver from ending while the callback runs.
 #pragma once
+#include "KorClassLib/scoped_value.h"
+#include "sdklib/session/scan_session.h"
 
 class KorPanelC;
 
@@ -21,4 +23,5 @@ public:
 private:
     KorPanelC* m_pPanel = nullptr;
     int m_nRefusal = 0;
+    const ScopedValue<bool, bool> m_Guest{ScanSession::t_bGuest, true};
 };

@@ -83,6 +83,7 @@ void JoinThread(auto& thread) {
 }
 } // namespace
 
+thread_local bool ScanSession::t_bGuest = false;
 bool ScanSession::IsSessionThread() { return t_bSessionThread; }
 
 // Each stage reads what the one before it writes.

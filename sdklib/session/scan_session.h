@@ -68,11 +68,12 @@ struct ScanSession {
     bool IsScanOpen() const { return m_bScanning && m_ScanState != ScanIdle; }
 
     // This is "the thread that scans", to which all that is known of batch and sheet belongs: the one that runs a step
-    // of a scan, be it the scan thread or the host's. Between scans it is whoever asks.
+    // of a scan, be it the scan thread or the host's. Between scans it is whoever asks, but for a guest.
     bool OwnsScan() const {
         const unsigned owner = m_dwScanThreadId;
-        return owner != 0 ? owner == GetCurrentThreadId() : !m_bScanning;
+        return owner != 0 ? owner == GetCurrentThreadId() : !m_bScanning && !t_bGuest;
     }
+    static thread_local bool t_bGuest; // this thread calls in beside the host, which may begin a scan at any moment
     // The host's thread runs a step of a scan itself. Messages can still come, from a window that waits for a person.
     bool IsHostInStep() const { return m_dwScanThreadId != 0 && !m_hScanThread; }
     static bool IsSessionThread(); // this thread is the scan thread or a filter thread
