@@ -1,7 +1,15 @@
 #include "tests/driver/rescan/marked_sheets.h"
+#include <map>
 #include <set>
 
 constexpr double BarLeft = 15, BarTop = 20, BarHeight = 10, Step = 5;
+
+platform::Sheet MarkedSheet(int front, int back) { // most tests scan hundreds of the same few
+    static std::map<std::pair<int, int>, platform::Sheet> drawn;
+    const auto [sheet, isNew] = drawn.try_emplace({front, back});
+    if (isNew) sheet->second = MarkedSheet(front, back, {.width = 105, .length = 148});
+    return sheet->second;
+}
 
 platform::Sheet MarkedSheet(int front, int back, CrookedPaper paper) {
     const auto side = [&](int number) {

@@ -4,7 +4,8 @@
 #include "tests/driver/scanning_host.h"
 
 // The number is the length of a bar, in steps of 5 mm. 0 leaves the side white.
-platform::Sheet MarkedSheet(int front, int back, CrookedPaper paper = {.width = 105, .length = 148});
+platform::Sheet MarkedSheet(int front, int back); // A6
+platform::Sheet MarkedSheet(int front, int back, CrookedPaper paper);
 
 struct ImageKindOfScan {
     const char *name, *settings;
