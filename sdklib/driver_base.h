@@ -125,6 +125,7 @@ public:
     // sdklib/session/data_delivery.cpp
     void Forward();                                   // PixDrv::Forward
     int PutData(Bytes buffer);                        // PixDrv::Data: bytes written; PixError::EndOfZone at the end
+    void LookForEndOfWindow();                        // a host that has the whole image need not ask for more
     virtual void ScanPageToAppFinish(int /*code*/) {} // window left for the host
     virtual void SetScanCancel();
     virtual void SetScanStop();

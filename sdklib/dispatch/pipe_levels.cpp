@@ -69,6 +69,10 @@ static void FinishStack(SDKDriverBaseC& driver) {
 }
 
 int SDKDriverBaseC::EndLevel(InstanceRecord&, int message, intptr_t parameter1, intptr_t parameter2) {
+    try {
+        LookForEndOfWindow();
+    } catch (...) { // the scan is over, or ends below
+    }
     if (m_ScanState == ScanTags || m_ScanState == ScanData) {
         SDKDebugPrint(AppLog, "End Stack/Page/Zone called prematurely; cancelling scan\n");
         ScanAheadClearInternal();

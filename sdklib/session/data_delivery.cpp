@@ -160,6 +160,19 @@ int SDKDriverBaseC::PutData(Bytes buffer) {
     return static_cast<int>(written);
 }
 
+void SDKDriverBaseC::LookForEndOfWindow() {
+    while (m_ScanState == ScanData && !m_pHeldMsg) {
+        MsgPtr message = m_pqAppQueue->GetBuffer(SDKQueueC::Forever, nullptr, AppLog);
+        const int type = message->GetMsgType();
+        if (IsTagMessage(*message))
+            ApplyTagMessage(std::move(message), true);
+        else if (type == SDK_MSG_DATA || type == SDK_MSG_ERROR)
+            m_pHeldMsg = std::move(message);
+        else
+            TakeMessage(*this, std::move(message), false);
+    }
+}
+
 void SDKDriverBaseC::SetScanCancel() {
     SDKDebugPrint(AppLog, "SetScanCancel called");
     m_bScanCancel = true;

@@ -83,6 +83,30 @@ TEST(BusyHost, NeedNotAskForPaperAgain) {
     }
 }
 
+// It knows the size of the image, and closes the page when it has it all.
+TEST(BusyHost, NeedNotAskForMoreThanTheWholeImage) {
+    for (const auto& [settings, pages] : Forms)
+        for (const char* const feeding : {"", ", ScanAhead=1, ScanAheadMaxPages=0"}) {
+            MarkedScans host(settings + std::string(feeding));
+            host.Feed({{1, 2}, {0, 3}, {4, 0}, {5, 6}});
+            std::string got;
+            while (host.AskForPaper() == host.Paper) {
+                ASSERT_EQ(host.OpenPage(), 0);
+                std::vector<std::uint8_t>& data = host.page.data;
+                const size_t size = host.page.LineBytes() * host.page.Tag("ImageLength");
+                for (int count = 1; count > 0 && data.size() < size;) {
+                    std::uint8_t block[60'000];
+                    count = host.Send(Message::Data, std::min(sizeof block, size - data.size()), block);
+                    data.insert(data.end(), block, block + std::max(count, 0));
+                }
+                host.ClosePage();
+                got += (got.empty() ? "" : " ") + std::to_string(NumberOn(host.page)) +
+                       "fb"[host.page.Tag("LastPageSide")];
+            }
+            EXPECT_EQ(got, pages) << settings << feeding;
+        }
+}
+
 TEST(BusyHost, ChangesNothingByWhatIsSoAlready) {
     const std::pair<const char*, void (*)(MarkedScans&, const char*)> acts[] = {
         {"width", [](MarkedScans& host, const char*) { host.Set("ImageWidth", host.Get("ImageWidth")); }},
