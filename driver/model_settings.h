@@ -79,12 +79,11 @@ struct ModelSettings {
     static constexpr bool m_bTwainBatchsepDlgSupported = true, m_bTwainMultistreamSupported = false;
 
     // ---- Of the single model and its scanner. The host's thread sets these while the driver is made and started; from
-    // then on every thread reads them. Only the atomics and m_lApplyPageRotation change later.
+    // then on every thread reads them. Only the atomics change later.
     CapabilityRange m_BrightnessRange; // from the model's table
     std::atomic<int> m_lJpegQuality = 75;
     bool m_bDropOutPerWindow = true, m_bColorEmphasisPerWindow = true; // only on the TQ-7730X
     bool m_bSpreadSizeAvailable = false;
-    int m_lApplyPageRotation = 0;
     bool m_bImprinterAvailable = true; // from INQUIRY page F0
     bool m_bBarcodeReaderAvailable = true;
     std::atomic<int> m_lPanelUpdateEnabled = 1;

@@ -97,7 +97,6 @@ void PageSizeC::ApplyPageSize() {
     try {
         PageDimensions page = GetPageDimensions();
         SetPageDimensions(page, driver.TagRotationPage != 0);
-        driver.m_lApplyPageRotation = 0;
         if (IsSideways(driver.DataOrientation)) page = page.Turned();
         driver.ImageWidthInch.Write(0, page.width);
         driver.ImageLengthInch.Write(0, page.length);

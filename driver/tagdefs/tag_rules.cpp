@@ -94,15 +94,6 @@ void KeepCountersInStep(Driver& driver, const std::function<void()>& change) {
     if (starts() != before) SendCounterStarts(driver);
 }
 
-void SettleForHost(Driver& driver) {
-    const KorHostInfo host; // as it is known by now
-    if (!driver.m_bBatchPartitionPatch && driver.TagBatchPartition != 0) driver.PatchcodeEnable = 0;
-    if (!host.bMultiStreamApp) {
-        driver.WindowCountFront = 1;
-        driver.WindowCountBack = 1;
-    }
-    if (driver.IsTwainHost() && !host.bBatchSepApp) driver.DetectJobSep = 0;
-}
 void FollowInDetectJobSep(Driver& driver, int index, bool separates) {
     if (Busy::Is(driver.DetectJobSep)) return;
     if (!separates)

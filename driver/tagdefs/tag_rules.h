@@ -45,7 +45,5 @@ void SendSeparationKeyToScanner(Driver& driver); // NotSeparateButton; an error 
 void SendCounterStarts(Driver& driver);
 void KeepCountersInStep(Driver& driver, const std::function<void()>& change); // which may bring back others
 
-void SettleForHost(Driver& driver); // after settings were loaded: what this host cannot use is off
-
 // A setting that separates jobs takes DetectJobSep with it, unless DetectJobSep has changed that setting.
 void FollowInDetectJobSep(Driver& driver, int index, bool separates);

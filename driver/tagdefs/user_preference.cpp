@@ -1,6 +1,6 @@
 #include "driver/tagdefs/user_preference.h"
 #include "driver/sdk_driver.h"
-#include "driver/tagdefs/tag_rules.h"
+#include "driver/tagdefs/loaded_settings.h"
 #include "KorClassLib/named_entries.h"
 #include "sdklib/localisation.h"
 #include "sdklib/setscan_ini.h"
@@ -49,12 +49,16 @@ static void LoadSetting(Driver& d, const CRegistryKey& key, SDKTagBaseC& tag) {
     if (tag.GetType() == TagType::Ascii) { // the registry tells an empty one from none
         return tag.ForEachVersion([&] {
             const std::string name = tag.GetVersionKey();
-            if (Holds(key, name, REG_SZ) && !isFollower()) tag.StoreText(key.GetString(name.c_str()));
+            if (!Holds(key, name, REG_SZ) || isFollower()) return;
+            const std::string text = key.GetString(name.c_str());
+            SetLoaded(d, tag.GetName(), text);
+            tag.StoreText(text);
         });
     }
     const auto read = [&](const char*, const char* value, const char*, char* buffer, int size, const char*) {
         if (isFollower()) return 0;
         const std::string text = ReadText(key, value);
+        if (!std::string_view(value).ends_with(LengthSuffix)) SetLoaded(d, tag.GetName(), text);
         CopyStringTruncated(buffer, text.c_str(), size);
         return std::min(static_cast<int>(text.size()), size - 1);
     };
@@ -120,19 +124,12 @@ int UserPreferenceC::LoadPreference(const std::string& name) {
     CRegistryKey key;
     if (const int result = NamedEntries(m_szKeyName).Open(key, name)) return result;
 
-    const auto load = [&] {
+    {
+        const IgnoreDisabled everyTag(driver);
         for (const TagRegistryEntry& entry : driver.m_Tags)
             if (entry.tag->IsSaveable() && entry.tag != this) LoadSetting(driver, key, *entry.tag);
-    };
-    load();
-    // These have a part outside of the settings. What they change of the others is loaded again.
-    driver.PageSize.SetAscii(driver.PageSize.Stored(0));
-    driver.StoreFrontWindowBrightness();
-    for (LongTag* tag : {static_cast<LongTag*>(&driver.ScanType), &driver.TagBlankSkip}) tag->Write(0, tag->Stored(0));
-    SendSeparationKeyToScanner(driver);
-    driver.TagPreScan.Write(0, driver.TagPreScan.Stored(0));
-    load();
-    SettleForHost(driver);
+    }
+    SettleLoaded(driver);
     return ERROR_SUCCESS;
 }
 

@@ -2,6 +2,7 @@
 #include "KorClassLib/throw_error.h"
 #include "sdklib/tags/tag_base.h"
 #include "sdklib/tags/tag_text.h"
+#include <algorithm>
 #include <cctype>
 
 static int ThrowIfFailed(int result) {
@@ -36,7 +37,10 @@ void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const cha
     };
     tag.ForEachVersion([&] {
         const std::string key = tag.GetVersionKey();
-        const std::string lengthText = get(key + ".Length"), value = get(key);
+        std::string lengthText = get(key + ".Length");
+        const std::string value = get(key);
+        if (lengthText.empty() && tag.IsList()) // one value is saved without it
+            lengthText = ToText(static_cast<int>(std::ranges::count(value, ' ') + 1));
         const bool hasLength = std::isdigit(static_cast<unsigned char>(lengthText[0]));
         const int length = ReadNumber(lengthText);
         const bool mayBeEmpty = tag.GetType() == TagType::Ascii || tag.IsList();

@@ -51,10 +51,10 @@ TEST_F(SettingsFile, HoldsEveryVersionOfAValue) {
     EXPECT_EQ(lines["DropOut(1)"] + lines["DropOut(-1)"], "23");
 
     const std::vector<int> many(100, 12345678);
-    for (const std::vector<int>& values : {std::vector<int>{1, 20, 300}, {}, many}) {
+    for (const std::vector<int>& values : {std::vector<int>{1, 20, 300}, {7}, {}, many}) {
         list.Store(values);
         Save(list);
-        EXPECT_EQ(lines.at("List.Length"), std::to_string(values.size()));
+        EXPECT_EQ(lines["List.Length"], values.size() == 1 ? "" : std::to_string(values.size()));
         list.Store({5, 6});
         Restore(list);
         EXPECT_EQ(list.Stored(), values);
