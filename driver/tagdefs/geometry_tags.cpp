@@ -34,6 +34,7 @@ static void SetScanOrientation(LongTag& tag, int index, const int& value) {
             driver.PageSize.SetPageDimensions(driver.PageSize.GetPageDimensions(), driver.TagRotationPage == 0);
         if (value >= 1 && value <= 4) driver.PageOrientation = sideways ? 2 : 1;
     }
+    if (value == tag.Stored(index)) return;
     tag.Store(index, value);
     driver.ResetScanArea();
 }
@@ -56,10 +57,11 @@ static int ReadDataOrientation(LongTag& tag, int index) {
 static void SetDataOrientation(LongTag& tag, int index, const int& value) {
     LongTag& scanned = tag.driver.ScanOrientation;
     if (!tag.driver.m_bAnyOrientation && scanned.GetLong(index) != value) scanned.SetLong(index, value);
-    const bool wasSideways = tag.Stored(index) % 2 == 0, isSideways = value % 2 == 0;
+    const int before = tag.Stored(index);
+    if (value == before) return;
     tag.Store(index, value);
     tag.driver.ResetScanArea();
-    if (isSideways != wasSideways) tag.driver.SearchWholePage();
+    if (value % 2 != before % 2) tag.driver.SearchWholePage();
 }
 
 static Choice PageOrientations(Driver& driver) {

@@ -19,7 +19,9 @@ template <auto inches, auto resolution> static int PixelsOf(LongTag& tag, int in
 
 static bool CanDetectSize(Driver& driver) { return !driver.m_HostAppInfo.bNoSizeDetection; }
 static void SetAutoSize(LongTag& tag, int index, const int& on) {
+    const bool changes = on != tag.GetLong(index);
     tag.Store(index, on);
+    if (!changes) return;
     tag.driver.PageSize = tag.driver.PageSize.GetAscii(); // the scan area follows
 }
 
@@ -120,13 +122,6 @@ static int IsPageTurned(LongTag& tag, int) {
     PageSizeC& size = tag.driver.PageSize;
     return (tag.driver.m_bRotatedPageSizes || HasTurnedPages(tag.driver)) && size.IsRotated(size.GetCurrentIndex());
 }
-// Only a settings file turns the page this way: otherwise the page size itself says how the page lies.
-static void RestoreRotation(LongTag& tag, int, const int& rotated) {
-    if (Busy::Is(tag)) return;
-    Busy setter(tag);
-    if (tag.driver.m_lApplyPageRotation != 0) tag.driver.PageSize.SelectRotation(rotated != 0);
-}
-
 static constexpr const char *LEGAL = "Legal - 8.5 x 14 in", *LEGAL_ROTATED = "Legal (Rotated) - 14 x 8.5 in";
 static int IsPageLegal(LongTag& tag, int) {
     const std::string size = tag.driver.PageSize.GetAscii();
@@ -134,6 +129,7 @@ static int IsPageLegal(LongTag& tag, int) {
     return is(LEGAL) || is(LEGAL_ROTATED);
 }
 static void SetPageLegal(LongTag& tag, int, const int& legal) {
+    if (legal == IsPageLegal(tag, 0)) return;
     if (legal)
         tag.driver.PageSize = LEGAL;
     else
@@ -304,7 +300,7 @@ PageTags::PageTags(Driver& driver) :
         .name    = "TagRotationPage", .saved = true,
         .enabled = HasTurnedPages,
         .choice  = OnOff(),
-        .read    = IsPageTurned, .write = RestoreRotation }),
+        .read    = IsPageTurned, .write = [](LongTag&, int, const int&) {} }), // the page size says how the page lies
 
     RecognizeDirection(driver, {
         .name    = "RecognizeDirection", .id = TagId::RecognizeDirection, .saved = true,

@@ -41,6 +41,7 @@ class EveryState : public testing::TestWithParam<StartState> {
 protected:
     EveryState() {
         host.SetResolution(100);
+        host.Set("NopageTimeout", 100);
         GetParam().prepare(host);
         host.TakeCommands();
     }
@@ -91,6 +92,8 @@ protected:
         host.scanner.AddSheet();
         std::vector<unsigned char> data;
         for (const DeliveredPage& page : host.ScanAll()) data.insert(data.end(), page.data.begin(), page.data.end());
+        EXPECT_EQ(data.empty(), d.ManualFeedEx != 0) << "a sheet that is put in waits for its operator";
+        Sleep(host.Get("NopageTimeout") + 1); // until then, an empty feeder is not asked again
         return data;
     }
     static std::vector<std::string> Differences(const Values& before, const Values& after) {
@@ -136,6 +139,29 @@ TEST_P(EveryState, ComesBackWithAPoppedSettingAndWithWindowsThatAreSwappedTwice)
     }
     EXPECT_THAT(Differences(readings, Readings()), testing::IsEmpty());
     EXPECT_TRUE(NextPage() == page);
+}
+
+TEST_P(EveryState, StaysWhenASettingIsSetToWhatItReads) {
+    host.Choose("PageSize=A5");
+    host.Set("ImageWidth", 320);
+    Values before = Stored();
+    for (SDKTagBaseC* tag : Settings()) {
+        // These start anew with the whole page.
+        if (tag == &d.PageSize || tag == &d.PageSizeEx || tag == &d.XResolution || tag == &d.YResolution) continue;
+        const int id = IdForHost(*tag);
+        const Rational rational = tag->GetType() == TagType::Rational ? tag->GetRational(0) : 0;
+        int number = 0;
+        if (tag->GetType() == TagType::Ascii) {
+            host.Send(Message::SetText, id, tag->GetAscii().c_str());
+        } else if (tag->GetType() == TagType::Rational) {
+            host.Send(Message::SetRational, id, &rational);
+        } else if (host.Send(Message::GetLong, id, &number) == 0) {
+            host.SendNumber(Message::SetLong, id, number);
+        }
+        const Values after = Stored();
+        EXPECT_THAT(Differences(before, after), testing::Each(testing::StartsWith(tag->GetName()))) << tag->GetName();
+        before = after;
+    }
 }
 
 TEST_P(EveryState, StaysWhenASetIsRefused) {
