@@ -34,9 +34,6 @@ void OfferSize(Driver& driver, const PageDimensions& size) {
 // The dialog works on the unturned page.
 int Start(Driver& driver, HWND dialog) {
     StartSettingsDialog(driver, dialog, DialogId::None, KeepSettings::Never);
-    if (SDKDialogParamC* const running = SDKDialogParamC::Of(dialog))
-        running->WhenClosed([&driver](bool) { driver.PageSize.SelectRotation(driver.TagRotationPage != 0); });
-    driver.TagRotationPage = 0;
     driver.PageSize.SelectRotation(false);
     const PageDimensions area{driver.ImageWidthInch, driver.ImageLengthInch};
     OfferSize(driver, driver.DataOrientation % 2 == 0 ? area.Turned() : area);
@@ -57,6 +54,11 @@ bool ConfirmOverwrite(Driver& driver, const std::string& name) {
 
 unsigned Packed(const Rational& inches) { return PackRational16(inches.num, inches.den); }
 
+void Delete(Driver& driver, HWND owner, const std::string& name) {
+    if (const int code = driver.PageSize.DeletePageSize(name))
+        Warn(driver, owner, TranslateFormat(&driver, "Could not delete the specified page size. (Code %d)", code));
+}
+
 int Accept(Driver& driver, HWND dialog) {
     PageSizeC& sizes = driver.PageSize;
     const std::string name = TidyEntryName(driver.CustomPageSize.GetAscii()), turned = sizes.BuildRotatedName(name);
@@ -75,7 +77,7 @@ int Accept(Driver& driver, HWND dialog) {
     }
     if (turnedExists) { // the old sheet, turned, goes only now that the new one is safe
         sizes.SetVsName(name, "");
-        sizes.DeletePageSize(turned);
+        Delete(driver, GetActiveWindow(), turned);
     }
     if (SDKDialogParamC* const running = SDKDialogParamC::Of(dialog))
         running->WhenClosed([&sizes, name](bool) { sizes.SetAscii(name); }); // when the settings are back
@@ -91,9 +93,7 @@ void ResetPageSizes(Driver& driver, HWND button) {
 
 void DeleteCurrentPageSize(Driver& driver, HWND button) {
     const std::string name = driver.PageSize.GetAscii();
-    if (!ConfirmDeletion(driver, button, name, DeletionCaption)) return;
-    if (const int code = driver.PageSize.DeletePageSize(name))
-        Warn(driver, button, TranslateFormat(&driver, "Could not delete the specified page size. (Code %d)", code));
+    if (ConfirmDeletion(driver, button, name, DeletionCaption)) Delete(driver, button, name);
 }
 
 } // namespace

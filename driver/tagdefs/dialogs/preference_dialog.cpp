@@ -36,6 +36,11 @@ std::string FindNamesake(Driver& driver, const std::string& name) {
     return "";
 }
 
+void Delete(Driver& driver, HWND owner, const std::string& name) {
+    if (const int code = driver.UserPreference.DeletePreference(name))
+        Warn(driver, owner, TranslateFormat(&driver, "Could not delete the specified setting. (Code %d)", code));
+}
+
 int Accept(Driver& driver, HWND dialog) {
     const std::string name = TidyEntryName(WindowText(GetDlgItem(dialog, NameField)));
     if (!NamedEntries::IsName(name)) return RefuseName(driver, Caption);
@@ -50,7 +55,7 @@ int Accept(Driver& driver, HWND dialog) {
         return 0;
     }
     // In characters of another width it is another key, which goes only now that the new one is safe.
-    if (!old.empty() && lstrcmpiA(old.c_str(), name.c_str()) != 0) driver.UserPreference.DeletePreference(old);
+    if (!old.empty() && lstrcmpiA(old.c_str(), name.c_str()) != 0) Delete(driver, GetActiveWindow(), old);
     driver.UserPreference.Select(name);
     return 0;
 }
@@ -68,8 +73,7 @@ int SDKDeletePreference(Driver& driver, HWND button) {
     const std::string name = preference.GetAscii();
     if (name.empty() || preference.GetChoice().GetCount() <= 1) return 0;
     if (ConfirmDeletion(driver, GetParent(button), name, "Confirm User Preference Deletion")) {
-        if (const int code = preference.DeletePreference(name))
-            Warn(driver, button, TranslateFormat(&driver, "Could not delete the specified setting. (Code %d)", code));
+        Delete(driver, button, name);
         preference.OnSettingChanged();
     }
     PassFocusOn(driver, button, GW_HWNDPREV);

@@ -105,6 +105,18 @@ TEST_F(OwnEntries, APageSizeIsOverwrittenOnlyAfterYesAndOnlyWhole) {
     });
 }
 
+TEST_F(OwnEntries, ThePersonLearnsThatAnOldPageSizeStays) {
+    constexpr int DeletionsOfASave = 3;
+    host.In("AREADIALOG", [&](Person& area) {
+        SaveSize(area, "Card (Rotated)", "4");
+        platform::AnswerBox(IDYES);
+        platform::FailRegistryCalls(platform::RegistryCall::Delete, ERROR_ACCESS_DENIED, DeletionsOfASave);
+        SaveSize(area, "Card", "3");
+        EXPECT_EQ(BoxTexts().back(), "Could not delete the specified page size. (Code 5)");
+        EXPECT_EQ(area.Text("PageSizeEx"), "Card");
+    });
+}
+
 TEST_F(OwnEntries, PageSizesAreDeletedOneByOneOrWithShiftAllAtOnce) {
     host.In("AREADIALOG", [&](Person& area) {
         const std::vector<std::string> ofModel = area.Entries("PageSizeEx");
