@@ -394,10 +394,21 @@ void EjectSheetsAhead(HostCall& call, int) { // no thread of the scan is left th
     if (driver.m_bDriverStarted) IgnoringErrors([&] { driver.InitializeScanner(); });
 }
 
-// A host that asks for several windows of a side takes several streams.
-void NoteWindowCount(LongTag& tag, int count) {
-    const Choice choice = tag.GetChoice();
-    if (count >= 2 && count <= choice.GetLong(choice.GetCount() - 1)) KorHostInfo::SetMultiStreamApp(1);
+// A host that asks for several windows of a side takes several streams, and one that sets a separation handles it.
+void NoteHostsAbility(HostCall& call, int code) {
+    Driver& driver = call.driver;
+    if (code != 0) return;
+    switch (call.Id()) {
+    case TagId::WindowCountFront:
+    case TagId::WindowCountBack:
+        if (std::max(driver.WindowCountFront.Stored(0), driver.WindowCountBack.Stored(0)) > 1)
+            KorHostInfo::SetMultiStreamApp(1);
+        return;
+    case TagId::DetectJobSep:
+        if (driver.DetectJobSep.Stored(0) != 0) KorHostInfo::SetBatchSepApp(1);
+        return;
+    default: return;
+    }
 }
 
 // What others hear of a new value, once it is set
@@ -416,12 +427,7 @@ void AfterSetLong(HostCall& call, int code) {
         return;
     case TagId::ScannerPanelCounter: return sendCounter(driver.ScannerPanelCounter);
     case TagId::ScannerTotalCounter: return sendCounter(driver.ScannerTotalCounter);
-    case TagId::WindowCountFront: return NoteWindowCount(driver.WindowCountFront, value);
-    case TagId::WindowCountBack: return NoteWindowCount(driver.WindowCountBack, value);
-    case TagId::DetectJobSep:
-        if (value != 0) KorHostInfo::SetBatchSepApp(1);
-        return;
-    default: return;
+    default: return NoteHostsAbility(call, code);
     }
 }
 
@@ -429,15 +435,13 @@ struct PostHandler {
     int message;
     void (*handle)(HostCall&, int code);
 };
-constexpr PostHandler PostHandlers[] = {{PixDrv::SetNext, WaitForFilterThread},
-                                        {PixDrv::GetLong, AnswerHostsId},
-                                        {PixDrv::SetLong, AfterSetLong},
-                                        {PixDrv::NewStack, AfterNewStack},
-                                        {PixDrv::NewZone, LeaveRunZone},
-                                        {PixDrv::EndStack, LeaveRunZone},
-                                        {PixDrv::Data, AfterData},
-                                        {PixDrv::PageLoaded, AfterPaperQuestion},
-                                        {PixDrv::ScanAheadClear, EjectSheetsAhead}};
+constexpr PostHandler PostHandlers[] = {
+    {PixDrv::SetNext, WaitForFilterThread},   {PixDrv::GetLong, AnswerHostsId},
+    {PixDrv::SetAscii, NoteHostsAbility},     {PixDrv::SetLong, AfterSetLong},
+    {PixDrv::NewStack, AfterNewStack},        {PixDrv::NewZone, LeaveRunZone},
+    {PixDrv::EndStack, LeaveRunZone},         {PixDrv::Data, AfterData},
+    {PixDrv::PageLoaded, AfterPaperQuestion}, {PixDrv::ScanAheadClear, EjectSheetsAhead},
+};
 
 // Nothing that a message throws may reach the host's own code.
 int Guarded(HostCall& call, int (*serve)(HostCall&)) {

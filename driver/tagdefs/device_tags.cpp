@@ -25,7 +25,7 @@ static void RescanBus(LongTag& tag, int, const int& value) {
 }
 
 // A TWAIN host that scans page by page always takes them from the feeder.
-static bool HasScanTypes(Driver& driver) { return driver.IsNotTwain() || driver.TwainScanMode.Read(0) == 0; }
+static bool HasScanTypes(Driver& driver) { return driver.IsNotTwain() || driver.TwainScanMode == 0; }
 static Choice ScanTypes(Driver& driver) {
     ChoiceValues types;
     types.push_back(ScanTypeC::Automatic);

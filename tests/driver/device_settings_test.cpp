@@ -79,7 +79,7 @@ TEST_F(DeviceSettingsTest, ATwainHostThatScansPageByPageUsesTheFeeder) {
     d.ScanType = 0;
     EXPECT_EQ(+d.ScanType, 3);
     EXPECT_EQ(d.ScanType.GetChoice().GetCount(), 1);
-    d.TwainScanMode = 0;
+    d.TwainScanMode = 7; // is not offered: it reads 0
     EXPECT_EQ(+d.ScanType, 4);
 }
 

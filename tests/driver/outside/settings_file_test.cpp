@@ -144,6 +144,14 @@ TEST_F(SettingsFileTest, TellsOneSideFromBoth) {
     EXPECT_EQ(+d.ScanType, 3);
 }
 
+TEST_F(SettingsFileTest, KeepsTheWindowsThatAHostHasAskedForByText) {
+    host.SetText("WindowCountBack", "2");
+    Lines saved;
+    Save(d, saved);
+    Restore(d, saved);
+    EXPECT_EQ(+d.WindowCountBack, 2);
+}
+
 TEST_F(SettingsFileTest, BringsTheUsersContrastBack) {
     d.Contrast = 6;
     Lines saved;
