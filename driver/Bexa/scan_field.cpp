@@ -40,13 +40,16 @@ int ScannedMargin(Driver& driver) {
     return IsPageScannedWhole(driver) ? std::max(int(driver.Marginmm), 0) : int(driver.Marginmm);
 }
 
-InchArea OnPage(InchArea area, const Rational& width, const Rational& length, const Driver& driver) {
+// The smallest image depends on the resolution, and so on the window that is selected.
+Rational SmallestInches(Driver& driver, Axis axis) { return driver.GetAxisRange(axis).first; }
+
+InchArea OnPage(InchArea area, const Rational& width, const Rational& length, Driver& driver) {
     const auto place = [](Rational& start, Rational& size, const Rational& page, const Rational& smallest) {
         start = std::min(std::max(start, Rational(0)), page - smallest);
         size = std::max(std::min(size, page - start), smallest);
     };
-    place(area.x, area.width, width, driver.m_MinWidth);
-    place(area.y, area.length, length, driver.m_MinLength);
+    place(area.x, area.width, width, SmallestInches(driver, Horizontal));
+    place(area.y, area.length, length, SmallestInches(driver, Vertical));
     return area;
 }
 
@@ -95,10 +98,10 @@ int MarginPixels(int millimetres, int resolution, int resolution2) {
 }
 
 // What a negative margin leaves too little of grows to the right and down: on the page, before that is turned.
-AreaPixels WithMargin(const Driver& driver, const AreaPixels& area, int margin, const Rational& resolution) {
+AreaPixels WithMargin(Driver& driver, const AreaPixels& area, int margin, const Rational& resolution) {
     return {area.X - margin, area.Y - margin,
-            std::max(area.Width + 2 * margin, ToPixels(driver.m_MinWidth, resolution)),
-            std::max(area.Length + 2 * margin, ToPixels(driver.m_MinLength, resolution))};
+            std::max(area.Width + 2 * margin, ToPixels(SmallestInches(driver, Horizontal), resolution)),
+            std::max(area.Length + 2 * margin, ToPixels(SmallestInches(driver, Vertical), resolution))};
 }
 
 AreaPixels PlaceInScanner(const Driver& driver, AreaPixels area, int feedWidth, bool centred,

@@ -42,9 +42,7 @@ void ResolutionC::WriteOwn(int index, const Rational& value) {
 void ResolutionC::UpdateAxisLengths() {
     const bool isWidth = IsHorizontal() == (driver.TagRotationPage == 0);
     if (driver.m_bUpdateAxisLengths) {
-        const int resolution = GetRational(0).IntegerPart(), highest = OwnChoice().GetLong(Choice::Last);
-        (IsHorizontal() ? driver.m_MinWidth : driver.m_MinLength) =
-            Rational(isWidth ? driver.m_lMinWidthPixels : driver.m_lMinLengthPixels, resolution);
+        const int highest = OwnChoice().GetLong(Choice::Last);
         (IsHorizontal() ? driver.m_MaxWidth : driver.m_MaxLength) =
             Rational(isWidth ? driver.m_lMaxWidthPixels : driver.m_lMaxLengthPixels, highest);
     }

@@ -19,7 +19,7 @@ TEST_F(ScanAreaTest, OneResolutionServesBothAxesOfAWindow) {
     d.Window = 2;
     d.YResolution = 600;
     EXPECT_EQ(d.XResolution.GetRational(0), 600);
-    EXPECT_EQ(d.m_MinWidth, Rational(64, 600));
+    EXPECT_EQ(d.GetAxisRange(Horizontal).first, Rational(64, 600));
     d.Window = 0;
     EXPECT_EQ(d.ImageWidth.GetChoice().GetLong(Choice::First), 64) << "whichever resolution was set last";
     EXPECT_THAT(ResolutionsOfAllWindows(d), ElementsAre(200, 200, 200, 600));
@@ -27,6 +27,11 @@ TEST_F(ScanAreaTest, OneResolutionServesBothAxesOfAWindow) {
 
     d.XResolution = 250; // not on offer
     EXPECT_EQ(d.XResolution.GetRational(0), 300);
+}
+
+TEST_F(ScanAreaTest, IsAsSmallAsItsOwnWindowAllows) {
+    host.SetNumbers("Window=1, XResolution=600, Window=-1, XResolution=100, Window=1, ImageWidth=100");
+    EXPECT_EQ(host.Get("ImageWidth"), 100);
 }
 
 TEST_F(ScanAreaTest, ThePageSizeSetsTheScanArea) {

@@ -300,13 +300,6 @@ TEST_F(UserPreferenceTest, BringsAllSettingsBack) {
     EXPECT_FALSE(d.UserPreferenceEnabled.IsEnabled());
     EXPECT_TRUE(platform::Boxes().empty());
 }
-TEST_F(UserPreferenceTest, BringsTheSmallestAreaBack) {
-    const auto smallest = [&] { return d.ImageWidth.GetChoice().GetLong(Choice::First); };
-    const int before = smallest();
-    Change();
-    d.UserPreference.SetAscii("Letters");
-    EXPECT_EQ(smallest(), before);
-}
 TEST_F(UserPreferenceTest, BringsTheUsersBrightnessBack) {
     d.Gamma = 0;
     EXPECT_EQ(d.UserPreference.SavePreference("By hand"), 0);

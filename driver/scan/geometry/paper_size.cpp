@@ -21,6 +21,6 @@ PaperPixels SDK_DRIVERC::GetPaperSizePixels(int resolution, bool asFed) {
 }
 
 void SDK_DRIVERC::SetPageSizeLimits(RationalLimits& width, RationalLimits& length) {
-    width = {m_MinWidth, m_MaxWidth};
-    length = {m_MinLength, m_MaxLength};
+    width = {GetAxisRange(Horizontal).first, m_MaxWidth};
+    length = {GetAxisRange(Vertical).first, m_MaxLength};
 }

@@ -187,8 +187,8 @@ Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, const WindowPix
         return std::max({std::min(size + 2 * margin, most), ToPixels(leastInches, r), leastPixels});
     };
     return {fullWidth / 2 - (isTurned ? paper.OutLength : paper.OutWidth) / 2 + window.X - margin, window.Y - margin,
-            limited(window.Width, mostWidth, driver.m_MinWidth, driver.m_lMinWidthPixels),
-            limited(window.Length, mostLength, driver.m_MinLength, driver.m_lMinLengthPixels), margin};
+            limited(window.Width, mostWidth, driver.GetAxisRange(Horizontal).first, driver.m_lMinWidthPixels),
+            limited(window.Length, mostLength, driver.GetAxisRange(Vertical).first, driver.m_lMinLengthPixels), margin};
 }
 } // namespace
 
