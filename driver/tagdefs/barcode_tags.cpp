@@ -64,7 +64,7 @@ template <int plain, int variant, auto symbology> static Row<int> VariantOf(cons
 
 static void ResizeTypes(LongTag& tag, int, const int& count) {
     constexpr int Offered = 14;
-    if (count >= 1 && count <= Offered) tag.driver.BarType.SetLength(static_cast<int>(count));
+    if (count >= 1 && count <= Offered) tag.driver.BarType.SetLength(count);
 }
 
 // ---- Options ----
@@ -93,7 +93,7 @@ template <auto symbology> static Row<int> Addon(const char* name, int id) {
 // ---- Orientations: 1 and 2 in the list are bars at 0 and at 90 degrees, which the view shows as bits ----
 
 static void ResizeOrientations(LongTag& tag, int, const int& count) {
-    if (count == 1 || count == 2) tag.driver.BarSearchOrientation.SetLength(static_cast<int>(count));
+    if (count == 1 || count == 2) tag.driver.BarSearchOrientation.SetLength(count);
 }
 static int ReadOrientations(LongTag& tag, int) {
     int found = 0;

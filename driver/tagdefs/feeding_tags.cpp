@@ -359,7 +359,7 @@ FeedingTags::FeedingTags(Driver& driver) :
         .enabled = [](Driver& d) { return d.m_ScanWaitRange.supported && d.IsAutoFeedMode(); },
         .panel   = Panel::OffUnlessIdle,
         .choice  = [](Driver& d) { return Range(d.m_ScanWaitRange); },
-        .text    = [](Driver& d, int seconds) { return TranslateFormat(&d, "%d sec", int(seconds)); },
+        .text    = [](Driver& d, int seconds) { return TranslateFormat(&d, "%d sec", seconds); },
         .notify  = true,
         .twain   = 0x8004 }),
 

@@ -136,7 +136,7 @@ void TagSetLength(SDKDriverBaseC& driver, int id, int length) {
     if (!tag) return SDKDebugPrint(MessageLog, "TagSetLength (Can't find tag wTagID=0x%x)\n", id);
     SDKDebugPrint(MessageLog, "TagSetLength (%s wTagID=0x%x leng=%d)\n", tag->GetName(), id, length);
     if (length == 0 && tag->GetType() != TagType::Ascii && !tag->IsList()) ThrowError(PixError::Parameter);
-    tag->SetLength(static_cast<int>(length));
+    tag->SetLength(length);
 }
 int TagGetTwainInfo(SDKDriverBaseC& driver, int id) {
     SDKDebugPrint(MessageLog, "TagGetTwainInfo(wTagID=0x%0x)\n", id);

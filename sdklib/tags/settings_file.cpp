@@ -6,7 +6,7 @@
 #include <cctype>
 
 static int ThrowIfFailed(int result) {
-    if (result < 0) ThrowError(static_cast<int>(result));
+    if (result < 0) ThrowError(result);
     return result;
 }
 
