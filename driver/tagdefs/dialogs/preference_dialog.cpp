@@ -36,9 +36,11 @@ std::string FindNamesake(Driver& driver, const std::string& name) {
     return "";
 }
 
-void Delete(Driver& driver, HWND owner, const std::string& name) {
-    if (const int code = driver.UserPreference.DeletePreference(name))
+bool Delete(Driver& driver, HWND owner, const std::string& name) {
+    const int code = driver.UserPreference.DeletePreference(name);
+    if (code != 0)
         Warn(driver, owner, TranslateFormat(&driver, "Could not delete the specified setting. (Code %d)", code));
+    return code == 0;
 }
 
 int Accept(Driver& driver, HWND dialog) {
@@ -72,10 +74,9 @@ int SDKDeletePreference(Driver& driver, HWND button) {
     UserPreferenceC& preference = driver.UserPreference;
     const std::string name = preference.GetAscii();
     if (name.empty() || preference.GetChoice().GetCount() <= 1) return 0;
-    if (ConfirmDeletion(driver, GetParent(button), name, "Confirm User Preference Deletion")) {
-        Delete(driver, button, name);
+    if (ConfirmDeletion(driver, GetParent(button), name, "Confirm User Preference Deletion") &&
+        Delete(driver, button, name))
         preference.OnSettingChanged();
-    }
     PassFocusOn(driver, button, GW_HWNDPREV);
     return 0;
 }

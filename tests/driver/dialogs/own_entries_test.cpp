@@ -201,6 +201,11 @@ TEST_F(OwnEntries, OnlyTheSelectedPreferenceIsDeleted) {
         main.Click("SDKDeletePreference"); // No
         EXPECT_EQ(main.Text("UserPreference"), "Letters");
         platform::AnswerBox(IDYES);
+        platform::FailNextRegistryCall(platform::RegistryCall::Delete, ERROR_ACCESS_DENIED);
+        main.Click("SDKDeletePreference");
+        EXPECT_EQ(BoxTexts().back(), "Could not delete the specified setting. (Code 5)");
+        EXPECT_EQ(main.Text("UserPreference"), "Letters") << "it is still there";
+        platform::AnswerBox(IDYES);
         main.Click("SDKDeletePreference");
         EXPECT_THAT(main.Entries("UserPreference"), ElementsAre("", "Bills"));
         EXPECT_FALSE(main.IsEnabled("SDKDeletePreference"));
