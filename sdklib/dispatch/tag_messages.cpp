@@ -135,7 +135,7 @@ void TagSetLength(SDKDriverBaseC& driver, int id, int length) {
     SDKTagBaseC* const tag = driver.FindTagNE(id);
     if (!tag) return SDKDebugPrint(MessageLog, "TagSetLength (Can't find tag wTagID=0x%x)\n", id);
     SDKDebugPrint(MessageLog, "TagSetLength (%s wTagID=0x%x leng=%d)\n", tag->GetName(), id, length);
-    if (length == 0 && tag->GetType() != TagType::Ascii && !tag->IsList()) ThrowError(PixError::Parameter);
+    if (length != 1 && tag->GetType() != TagType::Ascii && !tag->IsList()) ThrowError(PixError::Parameter);
     tag->SetLength(length);
 }
 int TagGetTwainInfo(SDKDriverBaseC& driver, int id) {

@@ -152,14 +152,19 @@ TEST_F(HostSettingsTest, DetachingTheNextModuleWaitsForNoThreadThatWaitsForTheHo
     }
 }
 
-TEST_F(HostSettingsTest, OnlyListsMayBeEmpty) {
-    const auto empty = [&](int id) { return host.SendNumber(Message::SetLength, id, 0); };
+TEST_F(HostSettingsTest, OnlyListsHaveAnotherLengthThanOne) {
+    const auto setLength = [&](LongTag& tag, int length) {
+        return host.SendNumber(Message::SetLength, tag.GetTagId(), length);
+    };
     for (const int length : {1, 2}) {
         d.Units.SetLength(length);
-        EXPECT_EQ(empty(d.Units.GetTagId()), PixError::Parameter);
+        EXPECT_EQ(setLength(d.Units, 0), PixError::Parameter);
+        EXPECT_EQ(setLength(d.Units, 3), PixError::Parameter);
     }
     EXPECT_EQ(+d.Units, 1);
-    EXPECT_EQ(empty(d.BarType.GetTagId()), 0);
+    EXPECT_EQ(setLength(d.BarType, 3), 0);
+    EXPECT_EQ(d.BarType.GetLength(), 3);
+    EXPECT_EQ(setLength(d.BarType, 0), 0);
     EXPECT_EQ(d.BarType.GetLength(), 0);
     int length = 0;
     EXPECT_EQ(host.Send(Message::GetLengthDefault, "BarType", &length), 0);
