@@ -102,7 +102,9 @@ TEST(BusyHost, KeepsTheModeOfSeparationThatItChooses) {
             SCOPED_TRACE(std::string(settings) + ", " + feeding);
             const auto choose = [](MarkedScans& host, int moment) {
                 if (moment == 2) host.Set("DetectJobSep", 1);
-                if (moment > 2) EXPECT_EQ(host.Get("DetectJobSep"), 1) << moment;
+                if (moment > 2) {
+                    EXPECT_EQ(host.Get("DetectJobSep"), 1) << moment;
+                }
             };
             EXPECT_EQ(ScanWith(std::string(settings) + ", " + feeding, choose), pages);
         }
@@ -114,7 +116,9 @@ TEST(BusyHost, DropsTheWholeSheetWithAPageThatItDoesNotReadToItsEnd) {
         for (const bool asks : {false, true}) {
             MarkedScans host(settings + std::string(", BitsPerSample=8"));
             host.Feed({{1, 2}, {3, 4}});
-            if (asks) EXPECT_EQ(host.AskForPaper(), host.Paper);
+            if (asks) {
+                EXPECT_EQ(host.AskForPaper(), host.Paper);
+            }
             EXPECT_EQ(host.OpenPage(), 0);
             EXPECT_GT(host::ReadBlock(host, host.page.data), 0);
             host.ClosePage();
