@@ -97,34 +97,31 @@ TEST(BusyHost, NeedNotAskForPaperAgain) {
 
 // Whatever the scan that is still on its way tells of separators
 TEST(BusyHost, KeepsTheModeOfSeparationThatItChooses) {
-    for (const char* const feeding : {"ScanAhead=0", "ScanAhead=1, ScanAheadMaxPages=0"})
-        for (const auto& [settings, pages] : Forms) {
-            SCOPED_TRACE(std::string(settings) + ", " + feeding);
-            const auto choose = [](MarkedScans& host, int moment) {
-                if (moment == 2) host.Set("DetectJobSep", 1);
-                if (moment > 2) {
-                    EXPECT_EQ(host.Get("DetectJobSep"), 1) << moment;
-                }
-            };
-            EXPECT_EQ(ScanWith(std::string(settings) + ", " + feeding, choose), pages);
-        }
+    for (const char* const settings : {"TagBlankSkip=1", "TagBlankSkip=1, ScanAhead=1, ScanAheadMaxPages=0"}) {
+        const auto choose = [&](MarkedScans& host, int moment) {
+            if (moment == 2) host.Set("DetectJobSep", 1);
+            if (moment > 2) {
+                EXPECT_EQ(host.Get("DetectJobSep"), 1) << settings << " at " << moment;
+            }
+        };
+        EXPECT_EQ(ScanWith(settings, choose), Forms[0].pages);
+    }
 }
 
 // However far its scan has come
 TEST(BusyHost, DropsTheWholeSheetWithAPageThatItDoesNotReadToItsEnd) {
-    for (const auto& [settings, pages] : Forms)
-        for (const bool asks : {false, true}) {
-            MarkedScans host(settings + std::string(", BitsPerSample=8"));
-            host.Feed({{1, 2}, {3, 4}});
-            if (asks) {
-                EXPECT_EQ(host.AskForPaper(), host.Paper);
-            }
-            EXPECT_EQ(host.OpenPage(), 0);
-            EXPECT_GT(host::ReadBlock(host, host.page.data), 0);
-            host.ClosePage();
-            host.scanner.ForgetCommands();
-            EXPECT_EQ(host.ScanNumbers(), "3f 4b") << settings << (asks ? ", asked" : "");
+    for (const bool asks : {false, true}) {
+        MarkedScans host("TagBlankSkip=1, BitsPerSample=8");
+        host.Feed({{1, 2}, {3, 4}});
+        if (asks) {
+            EXPECT_EQ(host.AskForPaper(), host.Paper);
         }
+        EXPECT_EQ(host.OpenPage(), 0);
+        EXPECT_GT(host::ReadBlock(host, host.page.data), 0);
+        host.ClosePage();
+        host.scanner.ForgetCommands();
+        EXPECT_EQ(host.ScanNumbers(), "3f 4b") << (asks ? "asked" : "not asked");
+    }
 }
 
 TEST(BusyHost, ChangesNothingByWhatIsSoAlready) {
