@@ -116,6 +116,7 @@ public:
     void ScanPageToAppFinish(int code) override;
     void SetScanCancel() override;
     void SetScanStop() override;
+    void GiveUpSheets() override;
     void CustomFilterPages() override;
 
     // driver/host_side/message_layer.cpp

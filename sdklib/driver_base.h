@@ -131,6 +131,7 @@ public:
     virtual void SetScanStop();
     int ScanAheadClear();          // PixDrv::ScanAheadClear: windows that the drain before dropped
     void ScanAheadClearInternal(); // cancels, empties, joins; state is ScanIdle
+    virtual void GiveUpSheets() {} // behind it, when the host drops pages: what the scanner still has of them
     // The next message that is no setting; null when the host has gone on by itself. Settings are taken over, and told
     // to the next module. Drains the scan when the host's callback aborts the wait.
     MsgPtr ReadAppQueue(bool passOn = true);

@@ -1,8 +1,6 @@
 // What the driver adds to single messages of the host, before and after the framework serves them
 #include "driver/FilterProcess/barcode/barcode_library.h"
 #include "driver/log/driver_log.h"
-#include "driver/scan/batch_separation.h"
-#include "driver/scan/sheet_life.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/dialogs/driver_dialog.h"
@@ -385,14 +383,7 @@ void AfterPaperQuestion(HostCall& call, int code) {
     if (noPage) LeaveRunZone(call, code);
 }
 
-void EjectSheetsAhead(HostCall& call, int) { // no thread of the scan is left that could be at work on them
-    Driver& driver = call.driver;
-    driver.m_bScanStopRequest = false; // it was for the pages that are gone
-    // A separator has set the mode for its own sheet, whose scan would have put the host's back.
-    if (TellsOfSeparator(driver)) driver.DetectJobSep = driver.m_lSavedDetectJobSep;
-    SheetIsGone(driver);
-    if (driver.m_bDriverStarted) IgnoringErrors([&] { driver.InitializeScanner(); });
-}
+void EjectSheetsAhead(HostCall& call, int) { call.driver.GiveUpSheets(); }
 
 // A host that asks for several windows of a side takes several streams, and one that sets a separation handles it.
 void NoteHostsAbility(HostCall& call, int code) {

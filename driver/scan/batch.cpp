@@ -1,8 +1,10 @@
 // A batch of sheets from its start to its end, and what a cancel by the host does to it
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
+#include "driver/scan/batch_separation.h"
 #include "driver/scan/blank_skip.h"
 #include "driver/scan/queue_traffic.h"
+#include "driver/scan/sheet_life.h"
 #include "driver/scsi/command_statistics.h"
 #include "driver/scsi/scsi_request.h"
 #include "driver/sdk_driver.h"
@@ -90,7 +92,8 @@ void SDK_DRIVERC::FinishBatch(int flags) {
         }
     };
     if (m_pKorPanel) m_pKorPanel->SetBatchSep(0);
-    if (hasFailed || !IsSideWaiting(*this)) tryTo("InitializeScanner", [this] { InitializeScanner(); });
+    // The side that is next in a batch is that of a sheet which nobody has asked for.
+    if (hasFailed || m_bBatchMode || !IsSideWaiting(*this)) tryTo("InitializeScanner", [this] { InitializeScanner(); });
     ShowPhase(*this, PanelPhase::Idle);
     if (m_lLastScanError == PixError::NoPage) tryTo("GetReadPanel", [this] { ClearKeysPressed(); });
     WriteDriverLog("m_NoPageTimer.ClearTimer()");
@@ -100,8 +103,9 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     SDKDriverBaseC::ScanBatchFinish(flags);
     WriteDriverLogF("ScanBatchFinish End Time = %d", int(GetTickCount()));
     LogWindowGeometry("ScanBatchFinish END");
-    DetectJobSep = m_lSavedDetectJobSep;
-    PutTags(*this, {{TagId::DetectJobSep, m_lSavedDetectJobSep}});
+    if (!m_HostsDetectJobSep) return;
+    DetectJobSep = *m_HostsDetectJobSep;
+    PutTags(*this, {{TagId::DetectJobSep, *std::exchange(m_HostsDetectJobSep, {})}});
 }
 
 void SDK_DRIVERC::ScanBatchFinish(int flags) {
@@ -123,6 +127,18 @@ void SDK_DRIVERC::ScanCancel(int flags) {
     ScanCancelCommon();
     WriteDriverLog("ScanCancel End");
     ThrowError(PixError::Cancelled);
+}
+
+// No thread of the scan is left that could be at work on them.
+void SDK_DRIVERC::GiveUpSheets() {
+    m_bScanStopRequest = false; // it was for the pages that are gone
+    // A separator has set the mode for its own sheet, whose scan would have put the host's back.
+    if (TellsOfSeparator(*this)) DetectJobSep = *std::exchange(m_HostsDetectJobSep, {});
+    SheetIsGone(*this);
+    try {
+        if (m_bDriverStarted) InitializeScanner();
+    } catch (...) { // whatever asks the scanner next learns why
+    }
 }
 
 void SDK_DRIVERC::SetScanCancel() {

@@ -79,7 +79,7 @@ void CScannerSeparation::SetThisPage() {
     m_Point = ThisPage;
 }
 
-bool TellsOfSeparator(Driver& d) { return d.m_bReSamplingNotErase && d.DetectJobSep == JobSep::NoStopEject; }
+bool TellsOfSeparator(Driver& d) { return d.m_HostsDetectJobSep && d.DetectJobSep == JobSep::NoStopEject; }
 
 // A TWAIN host that has asked for one page cannot be given the page of a separator as well.
 bool MayBeginJob(Driver& d) {

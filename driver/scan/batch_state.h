@@ -3,6 +3,7 @@
 #include "driver/scan/page_sides.h"
 #include "driver/scan/scan_records.h"
 #include <atomic>
+#include <optional>
 #include <vector>
 
 // The scan thread's, and between two scans the host's. What is atomic is shared while a scan runs.
@@ -14,7 +15,7 @@ struct BatchState {
     int m_lLastScanError = 0;                        // of the last step; a batch and a page begin with 0
     int m_lStepArgument = 0;                         // the flags of the step in work, for a stop or cancel from within
     int m_lDetectJobSepMode = 0;                     // DetectJobSep as TakeSettings found it
-    int m_lSavedDetectJobSep = 0;                    // the host's, put back at the end of the batch
+    std::optional<int> m_HostsDetectJobSep;          // while a separator shows its own mode there
     int m_lScanAheadPagesLeft = 0;                   // images that the host still wants; 0: no limit
     unsigned short m_wMaxDocuments = 0;              // sheets for which the scanner was asked; 0: no limit
     std::atomic<bool> m_bBatchMode = false;          // the scanner feeds the next sheet by itself

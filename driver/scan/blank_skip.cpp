@@ -146,6 +146,5 @@ void PrepareBlankSkip(Driver& d, int procCode) {
 }
 
 bool IsSideWaiting(Driver& d) {
-    if (!d.m_ScannerState.Is(bScan) || d.m_bBatchMode) return false;
-    return d.m_bReSamplingNotErase || d.m_PageProcessingSides.IsAny();
+    return d.m_ScannerState.Is(bScan) && (d.m_bReSamplingNotErase || d.m_PageProcessingSides.IsAny());
 }

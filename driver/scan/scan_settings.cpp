@@ -10,8 +10,12 @@ ImageParameterRecord GetImageParameters(Driver& d) {
     return {.lMode = d.ModeEx,
             .lXResolution = d.XResolution.Dpi(),
             // As stored: with automatic size these settings read otherwise before a scan than in it.
+            .X = d.XPositionInch.Stored(0),
+            .Y = d.YPositionInch.Stored(0),
             .Width = d.ImageWidthInch.Stored(0),
             .Length = d.ImageLengthInch.Stored(0),
+            .lMargin = d.Marginmm,
+            .lDeskew = d.Deskew,
             .nScanSide = d.ScanSide,
             .lScanAhead = d.ScanAhead,
             .lSpread = d.TagSpreadSize,

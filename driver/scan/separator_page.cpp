@@ -67,6 +67,7 @@ void SDK_DRIVERC::PatchCodeBatchPartitionProc() {
         BatchSeparationByCaseColorMode(*this, 0);
     }
     WriteDriverLog("PatchCodeBatchPartitionProc: put TAG_DETECTJOBSEP");
+    if (!m_HostsDetectJobSep) m_HostsDetectJobSep = int(DetectJobSep);
     DetectJobSep = separation.mode;
     PutTags(*this, {{TagId::DetectJobSep, separation.mode}});
     const bool isLastWindow = m_nWindow == WindowCountFront;

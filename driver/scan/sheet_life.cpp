@@ -34,7 +34,9 @@ void SheetIsDone(Driver& d, SideEnd end) {
     if (isNextScanned) return d.MarkSidesInProcess(d.m_bBothSides, d.m_bKor_Front);
     if (end != SideEnd::Blank) d.m_ReSamplingSides.Clear(); // a blank sheet is followed by others like it
     d.AllReset(keepsSize ? bPageProcessingTagsPut : 0u, FlagsOfOneScan);
-    if (cameAsScanned) d.TakeSettings();
+    if (!cameAsScanned) return;
+    if (d.m_bScanning) d.Window = d.m_nWindow; // the page loop had told only the settings of that sheet
+    d.TakeSettings();
 }
 } // namespace
 
@@ -54,7 +56,7 @@ void SideIsDone(Driver& d, bool front, SideEnd end) {
     if (toCome.IsNone()) SheetIsDone(d, end);
 }
 
-bool IsSentForGood(Driver& d) { return d.m_ScannerState.Is(bScan) && !d.m_ReSamplingSides.IsBoth() && !d.m_bBatchMode; }
+bool IsSentForGood(Driver& d) { return d.m_ScannerState.Is(bScan) && !d.m_ReSamplingSides.IsBoth(); }
 
 void PagesAreLost(Driver& d) {
     d.DataErase(BothSidesOfSheet);
@@ -69,14 +71,15 @@ void SheetIsGone(Driver& d) {
 }
 
 // What the scanner keeps is sent again as it is now wanted, and a sheet that is only loaded waits for its scan. One
-// that was sent for good comes with the settings of its scan.
+// that was sent for good comes with the settings of its scan. Either ends its batch: the next sheet is scanned anew.
 void BeginSheetAnew(Driver& d) {
     const bool isScanned = d.m_ScannerState.Is(bScan);
+    d.m_bBatchMode = d.m_bScanAheadActive = false;
     if (IsSentForGood(d)) {
         d.m_bComesAsScanned = true;
         return;
     }
-    if (isScanned ? d.m_bBatchMode.load() : !d.m_bPageFed) return d.InitializeScanner();
+    if (!isScanned && !d.m_bPageFed) return d.InitializeScanner();
     SheetInWork same;
     same.m_bPageFed = d.m_bPageFed;
     same.m_PageProcessingSides = d.m_PageProcessingSides;

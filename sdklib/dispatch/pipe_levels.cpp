@@ -76,6 +76,7 @@ int SDKDriverBaseC::EndLevel(InstanceRecord&, int message, intptr_t parameter1, 
     if (m_ScanState == ScanTags || m_ScanState == ScanData) {
         SDKDebugPrint(AppLog, "End Stack/Page/Zone called prematurely; cancelling scan\n");
         ScanAheadClearInternal();
+        GiveUpSheets();
     }
     const int level = m_nLevel; // the next module may close it itself
     if (m_aNextModule[level].instance) SendNext(message, parameter1, parameter2);

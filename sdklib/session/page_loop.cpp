@@ -67,7 +67,8 @@ private:
     Window ReadWindow();
     int ReadData(bool isFirst);
     void HandleRequests(bool duringWindow);
-    void AdvanceWindow();
+    int CountWindowsOfSide() const;
+    void AdvanceWindow(int windowsOfSide);
     void ReplayNextPageMessages();
     void Finish();
 
@@ -194,11 +195,12 @@ PageLoop::Source PageLoop::ScanWindows() {
         if (!StartWindow()) return Source::TryFlatbed;
         const Window window = ReadWindow();
         m_bPageStarted = false;
+        const int windowsOfSide = CountWindowsOfSide(); // behind its end, the next sheet's settings may be in force
         ThrowIfFailed(Logged("ScanPageFinish() returned", Call("ScanPageFinish", &SDKDriverBaseC::ScanPageFinish)));
         m_bFlatbedNext = false;
         if (window == Window::Complete) {
             Put<SDKMsgWindowDoneC>(d.m_qScan);
-            AdvanceWindow();
+            AdvanceWindow(windowsOfSide);
         } else if (d.m_nWindow <= 0 || ValueOf(d.m_pWindowTag, 0) <= d.m_nWindow) {
             CountSides(SidesOfSheet()); // unless the driver has a separator for the next window's stream too
         }
@@ -299,15 +301,18 @@ void PageLoop::HandleRequests(bool duringWindow) {
     }
 }
 
+int PageLoop::CountWindowsOfSide() const {
+    return ValueOf(ValueOf(d.m_pWindowTag, 0) < 0 ? d.m_pWindowCountBackTag : d.m_pWindowCountFrontTag, 1);
+}
+
 // Front windows count up from 1, back windows down from -1. After the last one of a side comes the other side.
-void PageLoop::AdvanceWindow() {
+void PageLoop::AdvanceWindow(int windowsOfSide) {
     int window = ValueOf(d.m_pWindowTag, 0);
     const int type = ValueOf(d.m_pScanTypeTag, 0);
     d.m_bDuplexScanType = type == ScanType::BothSides || type == ScanType::BothSidesBackFirst;
     const int side = window < 0 ? -1 : 1;
-    const int count = window == 0 ? 0 : ValueOf(side > 0 ? d.m_pWindowCountFrontTag : d.m_pWindowCountBackTag, 1);
     if (window != 0) window += side;
-    if (window * side > count || window == 0) {
+    if (window * side > windowsOfSide || window == 0) {
         CountSides(1);
         if (window != 0) window = d.m_bDuplexScanType ? -side : side;
     }

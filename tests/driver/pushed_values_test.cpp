@@ -89,6 +89,7 @@ protected:
         return values;
     }
     std::vector<unsigned char> NextPage() {
+        platform::Advance(3000); // an empty feeder is remembered for a while
         host.scanner.AddSheet();
         std::vector<unsigned char> data;
         for (const DeliveredPage& page : host.ScanAll()) data.insert(data.end(), page.data.begin(), page.data.end());

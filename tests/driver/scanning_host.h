@@ -8,7 +8,9 @@
 #include "tests/linked_driver.h"
 #include "tests/scanned_pages.h"
 #include <algorithm>
+#include <atomic>
 #include <gtest/gtest.h>
+#include <thread>
 
 struct DeliveredPage {
     std::vector<host::Told> told; // all that the driver told its next module, in its order
@@ -48,7 +50,9 @@ public:
     explicit ScanningHost(const std::function<void()>& prepare = {})
         : FreshMachine(prepare), scanner(platform::TheScanner()) {
         EXPECT_EQ(Send(Message::StartDriver), 0);
-        m_Next.emplace(*this, [this](const host::Told& told) { page.told.push_back(told); });
+        m_Next.emplace(*this, [this](const host::Told& told) {
+            if (m_Reader == std::this_thread::get_id()) page.told.push_back(told);
+        });
         scanner.ForgetCommands();
     }
     ~ScanningHost() { End(); }
@@ -63,6 +67,7 @@ public:
     // 0, or the error that ended the page
     int OpenPage() {
         ModuleRecord level{};
+        m_Reader = std::this_thread::get_id();
         page = {};
         for (const Message message : {Message::NewStack, Message::NewPage, Message::NewZone})
             if (const int error = Send(message, 0, &level); error < 0) return error;
@@ -132,5 +137,7 @@ public:
     DeliveredPage page; // the last one
 
 private:
+    // What another thread sets meanwhile is passed on too, and is no fact of the page.
+    std::atomic<std::thread::id> m_Reader = std::this_thread::get_id();
     std::optional<host::NextModule> m_Next;
 };

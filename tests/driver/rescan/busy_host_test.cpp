@@ -41,12 +41,11 @@ constexpr Form Forms[] = {{"TagBlankSkip=1", "1f 2b 3b 4f 5f 6b"},
                           {"ScanType=4", "1f 2b 0f 3b 4f 0b 5f 6b"}};
 
 TEST(BusyHost, GetsEachSideWhateverItChanges) {
-    constexpr std::pair<const char*, const char*> changes[] = {{"XResolution=150", "XResolution=100"},
-                                                               {"SamplesPerPixel=3", "SamplesPerPixel=1"},
-                                                               {"ImageWidth=320", "ImageWidth=413"},
-                                                               {"BarcodeEnable=1", "BarcodeEnable=0"},
-                                                               {"RecognizeDirection=1", "RecognizeDirection=0"},
-                                                               {"TagAutoSize=1", "TagAutoSize=0"}};
+    constexpr std::pair<const char*, const char*> changes[] = {
+        {"XResolution=150", "XResolution=100"}, {"SamplesPerPixel=3", "SamplesPerPixel=1"},
+        {"ImageWidth=320", "ImageWidth=413"},   {"XPosition=6", "XPosition=0"},
+        {"BarcodeEnable=1", "BarcodeEnable=0"}, {"RecognizeDirection=1", "RecognizeDirection=0"},
+        {"TagAutoSize=1", "TagAutoSize=0"}};
     for (const auto& [settings, pages] : Forms) {
         for (const auto& [on, off] : changes) {
             SCOPED_TRACE(std::string(settings) + "; " + on);
@@ -57,6 +56,14 @@ TEST(BusyHost, GetsEachSideWhateverItChanges) {
             SCOPED_TRACE(settings + std::string("; scan ahead from ") + std::to_string(start));
             EXPECT_EQ(ScanWith(settings, Once(start, [](MarkedScans& host) { host.Set("ScanAhead", 1); })), pages);
         }
+    }
+}
+
+// The question has begun the batch with the settings before.
+TEST(BusyHost, GetsTheFirstSheetOfABatchWhateverItChanges) {
+    for (const auto& [settings, pages] : std::span(Forms).first(2)) {
+        const auto change = [](MarkedScans& host) { host.SetResolution(150); };
+        EXPECT_EQ(ScanWith(settings + std::string(", ScanAhead=1, ScanAheadMaxPages=0"), Once(1, change)), pages);
     }
 }
 
@@ -72,14 +79,48 @@ TEST(BusyHost, GetsBothSidesOfASheetThatWasScannedForThem) {
 
 // The first sheet comes as it was scanned, the next ones as is set by then. The white back lies between them.
 TEST(BusyHost, NeedNotAskForPaperAgain) {
-    for (const char* change : {"BitsPerSample=8", "SamplesPerPixel=3", "XResolution=150", "TagBlankSkip=0"}) {
+    constexpr std::pair<const char*, const char*> changes[] = {{"BitsPerSample=8", "45632"},
+                                                               {"SamplesPerPixel=3", "45632"},
+                                                               {"XResolution=150", "45632"},
+                                                               {"TagBlankSkip=0", "453"},
+                                                               {"WindowCountFront=2", "45533"}}; // without blank skip
+    for (const auto& [change, pages] : changes) {
         MarkedScans host("TagBlankSkip=1");
         host.Feed({{4, 0}, {5, 6}, {3, 2}});
         EXPECT_EQ(host.AskForPaper(), host.Paper);
         host.SetNumbers(change);
         std::string numbers;
         while (host.ScanPage() == 0) numbers += std::to_string(NumberOn(host.page));
-        EXPECT_EQ(numbers, host.Get("TagBlankSkip") ? "45632" : "453") << change;
+        EXPECT_EQ(numbers, pages) << change;
+    }
+}
+
+// Whatever the scan that is still on its way tells of separators
+TEST(BusyHost, KeepsTheModeOfSeparationThatItChooses) {
+    for (const char* const settings : {"TagBlankSkip=1", "TagBlankSkip=1, ScanAhead=1, ScanAheadMaxPages=0"}) {
+        const auto choose = [&](MarkedScans& host, int moment) {
+            if (moment == 2) host.Set("DetectJobSep", 1);
+            if (moment > 2) {
+                EXPECT_EQ(host.Get("DetectJobSep"), 1) << settings << " at " << moment;
+            }
+        };
+        EXPECT_EQ(ScanWith(settings, choose), Forms[0].pages);
+    }
+}
+
+// However far its scan has come
+TEST(BusyHost, DropsTheWholeSheetWithAPageThatItDoesNotReadToItsEnd) {
+    for (const bool asks : {false, true}) {
+        MarkedScans host("TagBlankSkip=1, BitsPerSample=8");
+        host.Feed({{1, 2}, {3, 4}});
+        if (asks) {
+            EXPECT_EQ(host.AskForPaper(), host.Paper);
+        }
+        EXPECT_EQ(host.OpenPage(), 0);
+        EXPECT_GT(host::ReadBlock(host, host.page.data), 0);
+        host.ClosePage();
+        host.scanner.ForgetCommands();
+        EXPECT_EQ(host.ScanNumbers(), "3f 4b") << (asks ? "asked" : "not asked");
     }
 }
 
