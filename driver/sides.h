@@ -9,6 +9,7 @@ template <class T> struct Sides {
 
 struct FrontBackFlags {
     bool front = false, back = false;
+    bool& of(bool isFront) { return isFront ? front : back; }
     void Clear() { front = back = false; }
     bool IsFront() const { return front; }
     bool IsBack() const { return back; }

@@ -25,8 +25,7 @@ struct Colours {
 };
 Colours ReadColours(Driver& driver, bool back, int samples) {
     const bool ofBackWindow = back != (driver.ReverseScanType != 0); // the side that comes first has the front window
-    const Sides<int> windows = WindowsOfBothSides(driver);
-    const int window = ofBackWindow ? windows.back : windows.front;
+    const int window = WindowsOfBothSides(driver).of(!ofBackWindow);
     const auto read = [&](LongTag& colour, bool perWindow) -> int {
         const Selected selected(driver.Window, perWindow ? window : 1);
         return colour;

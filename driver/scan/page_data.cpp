@@ -10,7 +10,6 @@
 #include "driver/tag_ids.h"
 #include "KorClassLib/round_up.h"
 #include <algorithm>
-#include <cstdlib>
 
 namespace {
 // The filtered page takes the place of what the scanner delivered.
@@ -86,10 +85,9 @@ bool ReadBlock(Driver& d) {
 
 // Behind its last window, a side is no longer to come.
 void PageProcessingDone(Driver& d) {
-    const bool isSecond = d.m_bDuplexScanType && !d.IsFirstScanSide();
-    if (d.m_bReSamplingNotErase || std::abs(d.m_nWindow) != (isSecond ? d.WindowCountBack : d.WindowCountFront)) return;
+    if (d.m_bReSamplingNotErase || !IsLastWindowOfSide(d)) return;
     WriteDriverLogF("%s Page Processing Done", d.m_bKor_Front ? "Front" : "Back");
-    (d.m_bKor_Front ? d.m_PageProcessingSides.front : d.m_PageProcessingSides.back) = false;
+    d.m_PageProcessingSides.of(d.m_bKor_Front) = false;
 }
 } // namespace
 

@@ -11,6 +11,7 @@ struct ChosenSide {
     bool isFront, bothSides;
 };
 ChosenSide ChooseSide(SDK_DRIVERC& driver); // to scan next: the one still to come of the sheet in work, else the first
+bool IsLastWindowOfSide(SDK_DRIVERC& driver);
 
 // The scan thread's, and between two scans the host's
 struct PageSides {

@@ -42,7 +42,7 @@ void SheetIsDone(Driver& d, SideEnd end) {
 
 void SideIsDone(Driver& d, bool front, SideEnd end) {
     FrontBackFlags& toCome = d.m_PageProcessingSides;
-    (front ? toCome.front : toCome.back) = false;
+    toCome.of(front) = false;
     ReSamplingEnd(d, front);
     d.m_MultiScanState.WindowsOf(front) = {};
     d.m_PatchResult = {};

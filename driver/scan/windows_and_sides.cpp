@@ -68,7 +68,7 @@ void SDK_DRIVERC::RefreshSide() {
 bool SDK_DRIVERC::IsFirstScanSide() {
     if (!m_bBothSides) return true;
     if (!m_ScannerState.Is(bScan)) return m_bKor_Front == (ReverseScanType == 0);
-    return m_bKor_Front ? m_PageProcessingSides.back : m_PageProcessingSides.front;
+    return m_PageProcessingSides.of(!m_bKor_Front);
 }
 
 CPageImageBuffer& SDK_DRIVERC::GetPageImageBuffer() {
@@ -95,13 +95,11 @@ void SDK_DRIVERC::MarkSidesInProcess(bool bothSides, bool front) {
 
 // ---- The end of a side ----
 
-namespace {
 bool IsLastWindowOfSide(Driver& d) {
     const bool back = d.m_bDuplexScanType && !d.IsFirstScanSide();
     const int window = std::abs(d.Window); // 0 stands for all of the page
     return window == 0 || window == (back ? d.WindowCountBack : d.WindowCountFront);
 }
-} // namespace
 
 void SDK_DRIVERC::PutPageProcessingTags() {
     PutCarried(*this, std::make_unique<SDKMsgTagLongC>(TagId::LastPageSide, m_bKor_Front ? 0 : 1));
