@@ -3,6 +3,7 @@
 #include "driver/Bexa/chunk_file.h"
 #include "driver/log/driver_log.h"
 #include "driver/scsi/command_set.h"
+#include "KorClassLib/image_info.h"
 #include "KorClassLib/shared_library.h"
 #include "KorClassLib/throw_error.h"
 #include "platform/isis.h"
@@ -106,13 +107,7 @@ Line BexaDriver::ShadingReadEx(int type, Rational resolution) {
 }
 
 void ConvertShadingData(Bytes data) {
-    if (data.size() % 2 != 0) return;
-    Line second(data.size() / 2);
-    for (size_t i = 0; i < second.size(); ++i) {
-        second[i] = data[2 * i + 1];
-        data[i] = data[2 * i];
-    }
-    std::ranges::copy(second, data.last(second.size()).begin());
+    if (data.size() % 2 == 0) SplitLines8InPlace(data.data(), int(data.size()), 1);
 }
 
 // ---- All lines ----
