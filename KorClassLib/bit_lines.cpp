@@ -70,7 +70,7 @@ void ShiftBytes(unsigned char* bytes, int shift, int count) {
 void ShiftBits(unsigned char* bytes, int shift, int count) {
     if (!bytes || count <= 0) return;
     if (std::abs(shift) >= 8) ShiftBytes(bytes, shift / 8, count);
-    const int bits = static_cast<int>(std::abs(shift) % 8);
+    const int bits = std::abs(shift) % 8;
     if (bits == 0) return;
     constexpr int step = sizeof(ByteBlock);
     if (shift < 0) {

@@ -8,7 +8,7 @@
 CImageHistogram::CImageHistogram(int bits) : m_nBits(bits), m_Bins(bits ? 1U << bits : 0) {}
 
 const unsigned* CImageHistogram::Compute(const CImageInfo& image, int bits) {
-    m_nBits = bits ? bits : static_cast<int>(image.GetBps());
+    m_nBits = bits ? bits : image.GetBps();
     m_Bins.assign(GetBinCount(), 0);
     if (m_nBits == 1 || (m_nBits == 12 && image.GetBps() == 12)) return GetBins(); // packed samples are not counted
 

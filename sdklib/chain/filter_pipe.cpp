@@ -8,8 +8,7 @@
 #include <algorithm>
 
 namespace {
-constexpr int NotHere =
-    4; // what the runtime wants to hear for the messages PixDrv::PipeQuestion1 to PixDrv::PipeQuestion4
+constexpr int NotHere = 4; // what the runtime wants to hear to its questions
 constexpr size_t PieceSize = 4096;
 
 // The runtime's record of an instance. A module's own data lie behind its fixed part.

@@ -127,7 +127,7 @@ int SDKDriverBaseC::GammaFileDialog(SDKTagBaseC& table, SDKTagBaseC* count, HWND
     if (length < 0 || length > SDKTagBaseC::MaxLength) ThrowError(PixError::Parameter);
     CheckOffered(count, length);
     SetIfThere(count, length);
-    table.SetLength(static_cast<int>(length));
+    table.SetLength(length);
     for (int i = 0; i < length; ++i) {
         const std::string line = file.ReadLine();
         Numbers numbers(line);

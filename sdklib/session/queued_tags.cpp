@@ -56,7 +56,7 @@ template <class Set> void Apply(SDKDriverBaseC& driver, int id, bool passOn, int
     const int answer = passOn ? driver.SendNext(message, id, value) : 0;
     SDKTagBaseC* const tag = driver.FindTagNE(id);
     if (tag && tag->IsSticky()) set(*tag);
-    if (answer != 0) ThrowError(static_cast<int>(answer));
+    if (answer != 0) ThrowError(answer);
 }
 
 void LogLong(SDKDriverBaseC& driver, int id, int value) {

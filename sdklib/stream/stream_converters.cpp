@@ -129,7 +129,7 @@ public:
 
 private:
     bool Begin() override {
-        m_nBits = static_cast<int>(Value(BitsPerSample));
+        m_nBits = Value(BitsPerSample);
         m_lWidth = Value(ImageWidth);
         const bool isKnown = m_nBits == 1 || m_nBits == 2 || m_nBits == 4 || m_nBits == 8;
         if (Value(ColorReductMethod) <= 1 || Value(SamplesPerPixel) != 3 || !isKnown || m_lWidth <= 0) return false;
