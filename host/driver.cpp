@@ -181,7 +181,8 @@ void Driver::Set(const TagFacts& tag, const std::string& value) {
     const bool allowed = choices.kind == Choices::Anything || known || (choices.kind == Choices::Number && number) ||
                          (choices.kind == Choices::Range && number && choices.Allow(*number));
     if (!allowed)
-        throw std::runtime_error(tag.name + " cannot be \"" + value + "\" now. Allowed: " + Allowed(tag) + ".");
+        throw std::runtime_error(tag.name + " cannot be \"" + value +
+                                 "\" with this scanner and the other settings. Allowed: " + Allowed(tag) + ".");
     std::string text = known ? *known : value;
     Send(Message::SetText, Packed(tag.id), text.data());
 }

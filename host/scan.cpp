@@ -19,6 +19,7 @@ constexpr const char* Usage =
     "  --set         a setting by its name and the text of its choice\n"
     "  --tags        lists the settings: name, value, what is allowed now, what they do\n";
 
+constexpr const char* SheetsVariable = "SCANNER_SHEETS";
 constexpr const char* Maker = "Orvik ";
 constexpr const char* Models[] = {"TQ-7730X", "TQ-3410", "TQ-5520"};
 
@@ -34,7 +35,7 @@ struct UsageError : std::runtime_error {
 
 void LaySheets(const std::string& folder) {
     if (!std::filesystem::is_directory(folder)) throw UsageError("There is no folder " + folder);
-    setenv("SCANNER_SHEETS", folder.c_str(), 1);
+    setenv(SheetsVariable, folder.c_str(), 1);
 }
 
 std::pair<std::string, std::string> SplitSetting(const std::string& text) {
@@ -191,10 +192,12 @@ int main(int count, char** words) {
     try {
         return Run(ReadOptions(count, words));
     } catch (const UsageError& error) {
-        std::cerr << error.what() << "\n" << Usage;
+        std::cerr << error.what() << "\n--help lists the options.\n";
         return 2;
     } catch (const DriverError& error) {
         std::cerr << error.what() << " (" << error.code << ")\n";
+        if (error.code == NoPage && !std::getenv(SheetsVariable))
+            std::cerr << "--sheets lays a folder of pictures in it.\n";
     } catch (const std::exception& error) {
         std::cerr << error.what() << "\n";
     }

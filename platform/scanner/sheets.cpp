@@ -169,6 +169,9 @@ std::vector<Sheet> SheetsFromFolder(const std::string& folder) {
             sheet.load = [files = files](Sheet& self) { return LoadPictures(files, self); };
             sheets.push_back(std::move(sheet));
         }
+        if (sheets.empty()) {
+            Warn(folder, "no sheets: it holds no pictures with names such as 01-front.png and 01-back.png");
+        }
     } catch (const fs::filesystem_error& error) {
         Warn(folder, "no sheets: " + error.code().message());
     }

@@ -108,9 +108,10 @@ TEST_F(ScanProgram, SaysWhatIsAllowed) {
         int status;
         const char* message;
     } cases[] = {{"--set Resolution=100", 1, "There is no setting \"Resolution\". Near: XResolution, YResolution"},
-                 {"--set XResolution=101", 1, "XResolution cannot be \"101\" now. Allowed: 100 dpi, 150 dpi"},
+                 {"--set XResolution=101", 1,
+                  "XResolution cannot be \"101\" with this scanner and the other settings. Allowed: 100 dpi, 150 dpi"},
                  {"--set Brightness=900", 1, "Allowed: Auto to 255"},
-                 {"--set Brightness=12.7", 1, "Brightness cannot be \"12.7\" now"},
+                 {"--set Brightness=12.7", 1, "Brightness cannot be \"12.7\" with"},
                  {"--set TwainBrightness=1/3", 1, "Allowed: 0 to 255 in steps of 1/100"},
                  {"--set ScanAheadPages=few", 1, "Allowed: any number"},
                  {"--set WindowCountFront=3", 1, "Allowed: 1, 2."},
@@ -143,6 +144,6 @@ TEST_F(ScanProgram, AnEmptyFeederLeavesThePagesOfTheScanBefore) {
     EXPECT_EQ(Run("--sheets sheets --format tiff"), 0);
     const auto size = file_size(m_Folder / "out/pages.tif");
     EXPECT_EQ(Run("--format tiff"), 1);
-    EXPECT_EQ(m_Output, "No page was found in the feeder. (-4401)\n");
+    EXPECT_EQ(m_Output, "No page was found in the feeder. (-4401)\n--sheets lays a folder of pictures in it.\n");
     EXPECT_EQ(file_size(m_Folder / "out/pages.tif"), size);
 }

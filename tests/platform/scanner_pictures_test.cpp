@@ -334,6 +334,14 @@ TEST_F(ScannerTest, SamplesAreFiveGoodSheets) {
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
+TEST_F(ScannerTest, AFolderWithoutSheetsIsNamed) {
+    const PictureFolder folder;
+    folder.Write("letter.tif", "II*");
+    testing::internal::CaptureStderr();
+    EXPECT_TRUE(platform::SheetsFromFolder(folder.Path()).empty());
+    EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with(folder.Path() + ": no sheets: "));
+}
+
 // A sheet whose picture cannot be used is left out with one message; the next one comes.
 TEST_F(ScannerTest, DamagedPicturesAreLeftOut) {
     std::string hugePng = Text(FromHex(Png));
