@@ -51,10 +51,11 @@ TEST(Module, OutlivedByADriverInAGlobalObjectAnswersWithACode) {
         __lsan_disable(); // what the driver holds goes with the process
         platform::Reset();
         platform::Scanner& scanner = platform::TheScanner();
-        scanner.AddSheets(std::vector<platform::Sheet>(9));
+        scanner.AddSheets(std::vector(9, platform::Sheet{.length = platform::UnitsPerInch}));
         driver = std::make_unique<host::Driver>(ModuleFile());
         driver->Start();
         const host::TagList tags(ProjectFile("host/tags.tsv"));
+        driver->Set(tags.Find("XResolution"), "100");
         driver->Set(tags.Find("ScanAhead"), "1");
         int (*const exit)() = []() -> int { std::exit(0); };
         if (fromCallback)
