@@ -110,9 +110,9 @@ void SDK_DRIVERC::TagRestoreFileEx(const ReadProfileProc& read, const char* file
     std::map<std::string, std::string> texts; // what the settings get, by key
     const auto readAndSet = [&](const char* section, const char* key, const char* whenMissing, char* buffer, int size,
                                 const char* fromFile) {
-        const CCritSecLock panelWaits(m_csReadPanel);
         buffer[0] = '\0';
-        const int count = read(section, key, whenMissing, buffer, size, fromFile);
+        const int count = read(section, key, whenMissing, buffer, size, fromFile); // by the host, which may scan here
+        const CCritSecLock panelWaits(m_csReadPanel);
         buffer[size - 1] = '\0';
         WriteDriverLogF("  %s=%.255s (default=%s)", key, buffer, whenMissing);
         const std::string name = TagOfKey(key);
