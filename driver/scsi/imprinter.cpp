@@ -55,7 +55,7 @@ void SDK_DRIVERC::LoadEndorserCounters() {
     const auto [counter1, counter2] = GetStoredCounters(*this);
     if (!counter1 && !counter2) return;
     try {
-        DefineImprinter(int(counter1.value_or(0)), int(counter2.value_or(0)));
+        DefineImprinter(counter1.value_or(0), counter2.value_or(0));
     } catch (int) { // it counts on from where it is
     }
 }
