@@ -58,23 +58,20 @@ private:
     std::vector<Block> m_Blocks;
     size_t m_Total = 0;
 };
-FreeBlocks& Free() {
-    static FreeBlocks blocks;
-    return blocks;
-}
+FreeBlocks g_Free; // there before any thread of a driver, and longer
 } // namespace
 
 void BlockDeleter::operator()(unsigned char* block) const {
-    if (!Free().Keep(block, size)) VirtualFree(block, 0, MEM_RELEASE);
+    if (!g_Free.Keep(block, size)) VirtualFree(block, 0, MEM_RELEASE);
 }
 
-void FreeSpareBlocks() { Free().Clear(); }
+void FreeSpareBlocks() { g_Free.Clear(); }
 
 BlockMemory AllocateBlock(unsigned long long size) {
     constexpr unsigned long long Unit = 0x10000, Largest = 0x7FFFFFFF;
     const size_t whole = size_t(std::min((size + Unit - 1) / Unit * Unit, Largest));
-    if (whole > MostKept) Free().Clear(); // with such a page, memory counts more than time
-    unsigned char* block = Free().Take(whole);
+    if (whole > MostKept) g_Free.Clear(); // with such a page, memory counts more than time
+    unsigned char* block = g_Free.Take(whole);
     if (!block && size <= Largest)
         block = static_cast<unsigned char*>(VirtualAlloc(nullptr, whole, MEM_RESERVE | MEM_COMMIT, PAGE_READWRITE));
     if (!block) ThrowError(PixError::NoMemory);

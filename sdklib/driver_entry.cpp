@@ -39,7 +39,7 @@ struct Instance {
     explicit Instance(InstanceRecord* own) : record(own) {}
     Instance(const Instance&) = delete;
     ~Instance() {
-        if (!ended) return; // the process ends with it
+        if (!ended) return; // its creation has failed
         if (endsInStep) EndDriver(record);
         delete record->driver;
         Release(record);
@@ -55,7 +55,14 @@ constinit std::atomic<bool> g_IsModuleOver = false;
 // The host names an instance by the address of its record; an old or wrong one must do no harm.
 class Instances {
 public:
-    ~Instances() { g_IsModuleOver = true; }
+    // A host may exit, or unload the module, without an end of its drivers: no thread of theirs may run on.
+    ~Instances() {
+        g_IsModuleOver = true;
+        for (const auto& [record, instance] : m_Records) {
+            record->driver->Join(); // now: a host that exits from a callback keeps the driver
+            instance->ended = true;
+        }
+    }
     void Add(InstanceRecord* record) {
         const CCritSecLock lock(m_Lock);
         m_Records.emplace(record, std::make_shared<Instance>(record));

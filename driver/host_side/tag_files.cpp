@@ -85,8 +85,9 @@ void SDK_DRIVERC::TagRestoreFileEx(const ReadProfileProc& read, const char* file
                                 const char* fromFile) {
         const std::string name = TagOfKey(key);
         if (name == preference) return 0;
+        const int length =
+            readText(section, key, whenMissing, buffer, size, fromFile); // by the host, which may scan here
         const CCritSecLock panelWaits(m_csReadPanel);
-        const int length = readText(section, key, whenMissing, buffer, size, fromFile);
         if (!IsLengthKey(key) && length >= 0 && length < size - 1) SetLoaded(*this, name, buffer);
         return length;
     };

@@ -4,6 +4,8 @@
 #include "driver/sdk_driver.h"
 #include "KorClassLib/named_entries.h"
 #include <algorithm>
+#include <array>
+#include <optional>
 
 std::string SDK_DRIVERC::ReadImprinterData() {
     Command<ImprinterReadCDBData> data;
@@ -17,31 +19,43 @@ std::string SDK_DRIVERC::ReadImprinterData() {
     return {text.begin(), std::ranges::find(text, 0)};
 }
 
-static constexpr char CounterEntry[] = "Endorser";
 static NamedEntries EntriesOf(SDK_DRIVERC& driver) { return NamedEntries(MakerKey + driver.GetScannerKeyName()); }
 
+static constexpr char CounterEntry[] = "Endorser";
+static constexpr const char* CounterNames[] = {"Counter1", "Counter2"};
+using Counters = std::array<std::optional<DWORD>, std::size(CounterNames)>;
+
+static Counters GetStoredCounters(SDK_DRIVERC& driver) {
+    Counters counters;
+    CRegistryKey key;
+    if (EntriesOf(driver).Open(key, CounterEntry) != ERROR_SUCCESS) return counters;
+    for (size_t i = 0; i < counters.size(); ++i)
+        if (DWORD value = 0; key.QueryDword(value, CounterNames[i]) == ERROR_SUCCESS) counters[i] = value;
+    return counters;
+}
+
 void SDK_DRIVERC::SaveEndorserCounters() {
-    int count = 0;
-    int counters[] = {EndorserIncStart, EndorserIncStart2};
-    if (!GetEndorserCounterDigits(count, counters[0], counters[1])) return;
+    int count = 0, counter1 = EndorserIncStart, counter2 = EndorserIncStart2;
+    if (!GetEndorserCounterDigits(count, counter1, counter2)) return;
+    Counters counters;
+    if (count >= 1) counters[0] = counter1;
+    if (count == 2) counters[1] = counter2;
+    if (counters == GetStoredCounters(*this)) return; // a scan that prints no numbers works without a disk
     const int result = EntriesOf(*this).Save(CounterEntry, [&](CRegistryKey& key) {
         int written = ERROR_SUCCESS;
-        for (int i = 0; i < count && written == ERROR_SUCCESS; ++i)
-            written = key.SetDword(counters[i], ("Counter" + std::to_string(i + 1)).c_str());
+        for (size_t i = 0; i < counters.size() && written == ERROR_SUCCESS; ++i)
+            if (counters[i]) written = key.SetDword(*counters[i], CounterNames[i]);
         return written;
     });
     if (result != ERROR_SUCCESS) ThrowError(PixError::CannotWrite);
 }
 
 void SDK_DRIVERC::LoadEndorserCounters() {
-    CRegistryKey key;
-    if (m_ScannerState.Is(bScan) || EntriesOf(*this).Open(key, CounterEntry) != 0) return;
-    DWORD counter1 = 0, counter2 = 0;
-    const bool hasFirst = key.QueryDword(counter1, "Counter1") == 0;
-    const bool hasSecond = key.QueryDword(counter2, "Counter2") == 0;
-    if (!hasFirst && !hasSecond) return;
+    if (m_ScannerState.Is(bScan)) return;
+    const auto [counter1, counter2] = GetStoredCounters(*this);
+    if (!counter1 && !counter2) return;
     try {
-        DefineImprinter(counter1, counter2);
+        DefineImprinter(counter1.value_or(0), counter2.value_or(0));
     } catch (int) { // it counts on from where it is
     }
 }

@@ -128,29 +128,28 @@ void Write(const Key& key, const std::string& path, std::string& text) {
     for (const auto& [name, child] : key.keys) Write(*child, parent + name, text);
 }
 
-// A file that is there but cannot be read gives an error and changes nothing.
+// A file that is there but cannot be read gives an error and changes nothing, and so does a lack of memory: a part of
+// the tree would be written over the whole.
 LONG Load(Registry& registry, const std::string& file) {
     const platform::FileStamp stamp = platform::StampOf(file);
     std::string content;
     const LONG error = platform::ReadWholeFile(file, content);
     if (error && error != ERROR_FILE_NOT_FOUND) return error;
-    registry.file = file;
-    registry.stamp = stamp;
-    registry.top = {};
-    for (const char* hive : Hives) Make(registry.top, {hive});
-    if (error) AddStartValues(registry.top);
+    Key top;
+    for (const char* hive : Hives) Make(top, {hive});
+    if (error) AddStartValues(top);
     if (!content.ends_with('\n')) registry.room = 0; // a program ended in the middle of a line: nothing goes behind it
     std::istringstream lines(content.substr(0, content.rfind('\n') + 1));
-    Key* key = &registry.top;
+    Key* key = &top;
     Path path;
     for (std::string line; std::getline(lines, line);) {
         if (line.starts_with('[') && line.ends_with(']')) {
             path = Split(line.substr(1, line.size() - 2));
-            key = Make(registry.top, path).first;
+            key = Make(top, path).first;
             continue;
         }
         if (line == Deleted && path.size() > 1) {
-            key = Walk(registry.top, {path.begin(), path.end() - 1});
+            key = Walk(top, {path.begin(), path.end() - 1});
             key->keys.erase(path.back());
             path.clear();
             continue;
@@ -160,6 +159,9 @@ LONG Load(Registry& registry, const std::string& file) {
         std::string name, data;
         if (parts >> type >> name >> data) key->values[FromHex(name)] = {type, FromHex(data)};
     }
+    registry.file = file;
+    registry.stamp = stamp;
+    registry.top = std::move(top);
     return ERROR_SUCCESS;
 }
 

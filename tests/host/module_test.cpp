@@ -2,6 +2,7 @@
 #include "host/page.h"
 #include "platform/scanner_testing.h"
 #include "platform/testing.h"
+#include "tests/project_files.h"
 #include <dlfcn.h>
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -43,15 +44,27 @@ TEST(Module, GivesTheNextPageBehindAJam) {
     EXPECT_FALSE(reader.Read(page));
 }
 
-// Its own objects are gone by then: they are younger.
+// Its own objects are gone by then: they are younger. Nobody has ended the scan.
 TEST(Module, OutlivedByADriverInAGlobalObjectAnswersWithACode) {
     static std::unique_ptr<host::Driver> driver;
-    const auto scanAndExit = [] {
+    const auto scanAndExit = [](bool fromCallback) {
         __lsan_disable(); // what the driver holds goes with the process
         platform::Reset();
+        platform::Scanner& scanner = platform::TheScanner();
+        scanner.AddSheets(std::vector(9, platform::Sheet{.length = platform::UnitsPerInch}));
         driver = std::make_unique<host::Driver>(ModuleFile());
         driver->Start();
-        std::exit(0);
+        const host::TagList tags(ProjectFile("host/tags.tsv"));
+        driver->Set(tags.Find("XResolution"), "100");
+        driver->Set(tags.Find("ScanAhead"), "1");
+        int (*const exit)() = []() -> int { std::exit(0); };
+        if (fromCallback)
+            driver->Send(host::Message::SetLong, tags.IdOf("YieldProc"), reinterpret_cast<const void*>(exit));
+        scanner.SetDelay(1); // of each command: the threads have work for some time
+        host::Page page;
+        host::PageReader(*driver).Read(page);
+        exit();
     };
-    EXPECT_EXIT(scanAndExit(), testing::ExitedWithCode(0), "");
+    for (const bool fromCallback : {false, true})
+        EXPECT_EXIT(scanAndExit(fromCallback), testing::ExitedWithCode(0), "") << fromCallback;
 }

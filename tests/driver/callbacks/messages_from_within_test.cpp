@@ -18,8 +18,8 @@
 
 namespace {
 
-enum class Callback { Yield, NextModule, Viewer, Dialog };
-constexpr const char* CallbackNames[] = {"yield", "next module", "viewer", "dialog"};
+enum class Callback { Yield, NextModule, Viewer, Dialog, SettingsFile };
+constexpr const char* CallbackNames[] = {"yield", "next module", "viewer", "dialog", "settings file"};
 constexpr const char* Jobs[] = {"ScanAhead=0", "ScanAhead=1, ScanType=4", "TagBlankSkip=1, ScanAhead=0",
                                 "TagBlankSkip=1, ScanAhead=1", "ScanAhead=0, TagAutoSize=1, ScanType=4"};
 
@@ -64,6 +64,10 @@ public:
                     if (!m_Driver->Inside().m_bScanning) Called(Callback::Viewer); // else the host's thread is free
                     return 0;
                 });
+        if (m_Case.callback == Callback::SettingsFile) {
+            m_Driver->Send(Message::SaveFileEx, reinterpret_cast<intptr_t>(WriteSetting));
+            m_Driver->Send(Message::RestoreFileEx, reinterpret_cast<intptr_t>(ReadSetting));
+        }
         for (int page = 0; page < 3; ++page) {
             for (const int message : {0x604, 0x511, 0x512, 0x513, 0x603, 0x602, 0x602, 0x602})
                 if (Send(message, message == 0x602 ? 20'000 : 1) < 0) break;
@@ -132,6 +136,15 @@ private:
         return 0;
     }
 
+    static int WriteSetting(const char*, const char*, const char*, const char*) {
+        s_Current->Called(Callback::SettingsFile);
+        return 0;
+    }
+    static int ReadSetting(const char*, const char*, const char*, char* value, int, const char*) {
+        s_Current->Called(Callback::SettingsFile);
+        return *value = 0;
+    }
+
     void Called(Callback callback) {
         if (!m_IsActive || callback != m_Case.callback) return;
         if (m_nCalls++ != m_Case.moment && callback != Callback::Dialog) return;
@@ -166,8 +179,9 @@ Case Draw(std::mt19937& random) {
     const auto pick = [&](const auto& list) { return list[random() % std::size(list)]; };
     constexpr int Scans[] = {0x511, 0x512, 0x513, 0x520, 0x521, 0x522, 0x523, 0x530,
                              0x531, 0x532, 0x533, 0x600, 0x602, 0x603, 0x604, 0x606};
-    Case c{Callback(random() % 4), int(random() % 30), pick(Jobs), {}};
+    Case c{Callback(random() % std::size(CallbackNames)), int(random() % 30), pick(Jobs), {}};
     if (c.callback == Callback::Viewer) c.moment %= 4;
+    if (c.callback == Callback::SettingsFile) c.moment *= 24; // it has some 700 calls
     for (int count = 1 + random() % 3; count > 0; --count) {
         int message = random() % 4 ? pick(Scans) : pick(hostile::Messages).number;
         if (message == 0x510 || message == -1 || message == 0x348 || message == 0x349) message = 0x604;
@@ -187,7 +201,7 @@ Case Draw(std::mt19937& random) {
 
 TEST(MessagesFromWithinCallbacks, AreAnsweredAndSpoilNoScan) {
     std::map<std::string, std::string> complete;
-    const int first = NumberFromEnvironment("CALLBACKS_SEED", 301),
+    const int first = NumberFromEnvironment("CALLBACKS_SEED", 140),
               count = NumberFromEnvironment("CALLBACKS_COUNT", 20);
     for (int seed = first; seed < first + count; ++seed) {
         std::mt19937 random(seed);

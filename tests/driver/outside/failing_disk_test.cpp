@@ -3,8 +3,10 @@
 #include "driver/tagdefs/page_size_store.h"
 #include "KorClassLib/named_entries.h"
 #include "platform/makers/korbar.h"
+#include "platform/scanner_testing.h"
 #include "tests/driver/settings_fixture.h"
 #include "tests/file_content.h"
+#include "tests/scanned_pages.h"
 #include <filesystem>
 #include <sstream>
 #include <unistd.h>
@@ -181,6 +183,22 @@ TEST_F(FailingDisk, CostsNothingWhenADriverStarts) {
             EXPECT_EQ(next.Send(Message::StartDriver), 0);
             EXPECT_EQ(PreferenceText(static_cast<Driver&>(next.Inside())), preference);
         }
+}
+
+// Its host has no file handle left, or the disk is full. Only what is to be stored needs one.
+TEST_F(FailingDisk, CostsNoPage) {
+    const auto black = std::make_shared<platform::Bitmap>(1, 1, 1, std::vector<std::uint8_t>{0});
+    for (const char* settings : {"ScanAhead=0", "ScanAhead=1, ScanType=4", "TagBlankSkip=1, TagAutoSize=1"}) {
+        SCOPED_TRACE(settings);
+        host.Send(Message::SetDefault, 0);
+        host.SetNumbers(std::string("XResolution=100, ") + settings);
+        platform::Advance(3000); // an empty feeder is remembered for a while
+        platform::TheScanner().AddSheet({.length = platform::UnitsPerInch, .pictures = {black, black}});
+        platform::FailFileCalls(FileCall::Step, ERROR_ACCESS_DENIED);
+        host::PageReader reader(host);
+        EXPECT_FALSE(ReadAll(reader).empty());
+        platform::FailFileCalls(FileCall::Step, 0);
+    }
 }
 
 } // namespace
