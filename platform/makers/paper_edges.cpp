@@ -7,7 +7,7 @@
 namespace platform {
 namespace {
 
-constexpr int BlackGround = 16, GreyGround = 104; // the lightest of each; the usual ground lies between them
+constexpr int BlackGround = 24, GreyGround = 104; // the lightest of each; the usual ground lies between them
 
 bool IsUpright(EdgeName name) { return name == Left || name == Right; }
 std::array<EdgeName, 2> Neighbours(EdgeName name) {
@@ -166,15 +166,37 @@ bool IsRather(const Rectangle& other, const Rectangle& paper) {
     return paper.IsClear() ? StandsOut(other, paper) > widestShadow : StandsOut(paper, other) <= widestShadow;
 }
 
+// The lightest that the ground may be, by what the image's border shows of it. There may be little, between dark print.
+int LightestGround(const Raster& image) {
+    constexpr int Unevenness = 16;
+    std::vector<int> levels;
+    const auto look = [&](int x, int y) {
+        if (const int level = image.Lightness(x, y); level <= GreyGround) levels.push_back(level);
+    };
+    const int gap = ProbeGap(image);
+    for (int y = gap / 2; y < image.height; y += gap) look(0, y), look(image.width - 1, y);
+    for (int x = gap / 2; x < image.width; x += gap) look(x, 0), look(x, image.height - 1);
+    if (levels.empty()) return BlackGround;
+    const auto dark = levels.begin() + std::ssize(levels) / 8;
+    std::ranges::nth_element(levels, dark);
+    return std::max(*dark + Unevenness, BlackGround);
+}
+
 std::optional<Rectangle> ChooseRectangle(const Raster& image) {
     std::optional<Rectangle> paper = FindRectangle(image, Raster::UsualGround);
     if (paper) LookForDarkPrint(image, *paper);
-    if (image.depth != 1)
-        for (const int lightestGround : {GreyGround, BlackGround})
-            if (auto other = FindRectangle(image, lightestGround); other && (!paper || IsRather(*other, *paper))) {
-                paper = std::move(other);
-                LookForDarkPrint(image, *paper);
-            }
+    const auto consider = [&](int lightestGround) {
+        std::optional<Rectangle> other = FindRectangle(image, lightestGround);
+        if (!other || (paper && !IsRather(*other, *paper))) return;
+        paper = std::move(other);
+        LookForDarkPrint(image, *paper);
+    };
+    if (image.depth != 1) {
+        const int lightestGround = LightestGround(image);
+        if (lightestGround > Raster::UsualGround) consider(GreyGround);
+        consider(lightestGround);
+        if (!paper || paper->slope == 0) consider(BlackGround); // what else is dark may be the sheet
+    }
     if (!paper || std::ranges::count(paper->isClear, true) == 0) return {}; // light print on black paper
     WidenOverDarkPrint(image, *paper);
     return paper;

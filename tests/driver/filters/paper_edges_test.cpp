@@ -78,6 +78,8 @@ TEST(PaperEdges, DarkPaperIsNoGroundAndGreyGroundNoPaper) {
         int ground = 0;
     } cases[] = {
         {"grey ground", [](double, double) { return 255; }, 85},
+        {"ground that is nearly black", [](double, double) { return 255; }, 14},
+        {"photograph with a dark foot", [](double, double y) { return y < 400 ? 200 : 60; }, 25},
         {"night sky", [](double, double y) { return std::min(25 + y, 255.0); }},
         {"black band with a title", [&](double x, double y) { return y > 90 || isTitle(x, y) ? 255 : 0; }, 30},
         {"dark paper with a title", [&](double x, double y) { return isTitle(x, y) ? 255 : 40; }},
@@ -96,10 +98,11 @@ TEST(PaperEdges, DarkPaperIsNoGroundAndGreyGroundNoPaper) {
                 return platform::Rgb{.green = std::uint8_t(level(x / Pixel, y / Pixel))};
             };
             Bitmap picture = DrawPaper(paper, Dpi);
-            Repaint(picture, [&](int, int, int pixel) { return pixel ? pixel : ground; });
+            std::minstd_rand noise;
+            Repaint(picture, [&](int, int, int pixel) { return pixel || !ground ? pixel : ground + int(noise() % 9); });
             const auto found = FindPaper(RasterOf(picture));
             ASSERT_TRUE(found);
-            const bool keepsGround = ground && degrees == 0;
+            const bool keepsGround = ground > 24 && degrees == 0;
             EXPECT_NEAR(found->angle * 180 / std::numbers::pi, degrees, 0.05);
             EXPECT_NEAR(found->width, keepsGround ? picture.width : Width - StairsOf(degrees), 2);
             EXPECT_NEAR(found->height, keepsGround ? picture.height : Length - StairsOf(degrees), 2);
