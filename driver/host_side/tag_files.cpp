@@ -85,8 +85,7 @@ void SDK_DRIVERC::TagRestoreFileEx(const ReadProfileProc& read, const char* file
                                 const char* fromFile) {
         const std::string name = TagOfKey(key);
         if (name == preference) return 0;
-        const int length =
-            readText(section, key, whenMissing, buffer, size, fromFile); // by the host, which may scan here
+        const int length = readText(section, key, whenMissing, buffer, size, fromFile); // the host may scan here
         const CCritSecLock panelWaits(m_csReadPanel);
         if (!IsLengthKey(key) && length >= 0 && length < size - 1) SetLoaded(*this, name, buffer);
         return length;
