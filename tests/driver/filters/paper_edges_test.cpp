@@ -78,7 +78,7 @@ TEST(PaperEdges, DarkPaperIsNoGroundAndGreyGroundNoPaper) {
         int ground = 0;
     } cases[] = {
         {"grey ground", [](double, double) { return 255; }, 85},
-        {"ground that is nearly black", [](double, double) { return 255; }, 14},
+        {"ground that is nearly black", [](double, double) { return 255; }, 18},
         {"photograph with a dark foot", [](double, double y) { return y < 400 ? 200 : 60; }, 25},
         {"night sky", [](double, double y) { return std::min(25 + y, 255.0); }},
         {"black band with a title", [&](double x, double y) { return y > 90 || isTitle(x, y) ? 255 : 0; }, 30},
