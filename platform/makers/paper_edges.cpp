@@ -183,6 +183,7 @@ int LightestGround(const Raster& image) {
 }
 
 std::optional<Rectangle> ChooseRectangle(const Raster& image) {
+    if (image.width <= 0 || image.height <= 0) return {};
     std::optional<Rectangle> paper = FindRectangle(image, Raster::UsualGround);
     if (paper) LookForDarkPrint(image, *paper);
     const auto consider = [&](int lightestGround) {
