@@ -4,9 +4,9 @@
 #include "driver/tagdefs/loaded_settings.h"
 #include "KorClassLib/shared_library.h"
 #include "sdklib/setscan_ini.h"
+#include "sdklib/tags/settings_file.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <cstring>
-#include <strings.h>
 
 // Below the user's application data, so that every host of a TWAIN layer has a file of its own. Empty: no such file.
 static std::string GetTwainSettingFilePath(const SDK_DRIVERC& driver) {
@@ -30,11 +30,6 @@ template <class Callback> static void LogStart(const char* operation, const std:
     WriteDriverLogF("%s: lpfnCallback=0x%08zx", operation, function ? reinterpret_cast<intptr_t>(*function) : 0);
 }
 
-// "DropOut(-1).Length" is the number of values that "DropOut(-1)" has.
-static bool IsLengthKey(const char* key) {
-    const char* const point = std::strchr(key, '.');
-    return point && strcasecmp(point, ".Length") == 0;
-}
 static std::string TagOfKey(const char* key) { return std::string(key, std::strcspn(key, "(.")); }
 static bool IsStringTag(SDK_DRIVERC& driver, const std::string& name) {
     const SDKTagBaseC* const tag = driver.FindTagByNameNE(name);

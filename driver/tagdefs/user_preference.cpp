@@ -8,7 +8,6 @@
 #include "sdklib/tags/tag_scopes.h"
 #include "sdklib/tags/tag_text.h"
 
-static constexpr char LengthSuffix[] = ".Length"; // "BarType.Length" tells how many values "BarType" has
 static constexpr int LongestName = 32;
 
 // ---- A preference as the registry holds it: the names of its values and their texts. A length is a number there.
@@ -41,7 +40,7 @@ static bool Holds(const CRegistryKey& key, const std::string& name, DWORD type) 
            found == type;
 }
 static std::string ReadText(const CRegistryKey& key, const std::string& name) {
-    if (!name.ends_with(LengthSuffix)) return Holds(key, name, REG_SZ) ? key.GetString(name.c_str()) : "";
+    if (!IsLengthKey(name.c_str())) return Holds(key, name, REG_SZ) ? key.GetString(name.c_str()) : "";
     return ToText(Holds(key, name, REG_DWORD) ? static_cast<int>(key.GetDword(name.c_str(), 1)) : 1);
 }
 static void LoadSetting(Driver& d, const CRegistryKey& key, SDKTagBaseC& tag) {
@@ -58,7 +57,7 @@ static void LoadSetting(Driver& d, const CRegistryKey& key, SDKTagBaseC& tag) {
     const auto read = [&](const char*, const char* value, const char*, char* buffer, int size, const char*) {
         if (isFollower()) return 0;
         const std::string text = ReadText(key, value);
-        if (!std::string_view(value).ends_with(LengthSuffix)) SetLoaded(d, tag.GetName(), text);
+        if (!IsLengthKey(value)) SetLoaded(d, tag.GetName(), text);
         CopyStringTruncated(buffer, text.c_str(), size);
         return std::min(static_cast<int>(text.size()), size - 1);
     };
@@ -66,8 +65,8 @@ static void LoadSetting(Driver& d, const CRegistryKey& key, SDKTagBaseC& tag) {
 }
 static int WriteValues(CRegistryKey& key, const Values& values) {
     for (const auto& [name, text] : values) {
-        const int result = name.ends_with(LengthSuffix) ? key.SetDword(ReadNumber(text), name.c_str())
-                                                        : key.SetString(text, name.c_str());
+        const int result = IsLengthKey(name.c_str()) ? key.SetDword(ReadNumber(text), name.c_str())
+                                                     : key.SetString(text, name.c_str());
         if (result != ERROR_SUCCESS) return result;
     }
     return ERROR_SUCCESS;

@@ -4,10 +4,17 @@
 #include "sdklib/tags/tag_text.h"
 #include <algorithm>
 #include <cctype>
+#include <cstring>
+#include <strings.h>
 
 static int ThrowIfFailed(int result) {
     if (result < 0) ThrowError(result);
     return result;
+}
+
+bool IsLengthKey(const char* key) {
+    const char* const point = std::strchr(key, '.');
+    return point && strcasecmp(point, LengthSuffix) == 0;
 }
 
 void SaveToProfile(SDKTagBaseC& tag, const WriteProfileProc& write, const char* section, const char* file) {
@@ -18,7 +25,7 @@ void SaveToProfile(SDKTagBaseC& tag, const WriteProfileProc& write, const char* 
         const std::string key = tag.GetVersionKey();
         const std::string value = tag.StoredText(); // an empty one looks like a missing key
         const int length = tag.GetType() == TagType::Ascii ? !value.empty() : tag.GetLength();
-        if (length != 1) put(key + ".Length", ToText(length));
+        if (length != 1) put(key + LengthSuffix, ToText(length));
         put(key, value);
     });
 }
@@ -37,7 +44,7 @@ void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const cha
     };
     tag.ForEachVersion([&] {
         const std::string key = tag.GetVersionKey();
-        std::string lengthText = get(key + ".Length");
+        std::string lengthText = get(key + LengthSuffix);
         const std::string value = get(key);
         if (lengthText.empty() && tag.IsList()) // one value is saved without it
             lengthText = ToText(static_cast<int>(std::ranges::count(value, ' ') + 1));

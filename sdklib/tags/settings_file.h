@@ -4,6 +4,9 @@
 
 class SDKTagBaseC;
 
+inline constexpr char LengthSuffix[] = ".Length"; // "BarType.Length" tells how many values "BarType" has
+bool IsLengthKey(const char* key);
+
 void SaveToProfile(SDKTagBaseC& tag, const WriteProfileProc& write, const char* section, const char* file);
 // A version without a key keeps its value, and a damaged length is passed over.
 void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const char* section, const char* file);
