@@ -197,5 +197,3 @@ int SDK_DRIVERC::ExchangePanelField(int OperationPanelRecord::*field, int value)
 int SDK_DRIVERC::ExchangePanelValue(int startLed) {
     return ExchangePanelField(&OperationPanelRecord::StartLED, startLed);
 }
-
-// ---- The start button on the screen ----

@@ -269,8 +269,7 @@ std::pair<Rational, Rational> SDKDriverBaseC::GetAxisRange(int axis) {
     const Rational size = UnpackRational16((DataOrientation(*this) ^ axis) & 1 ? page.second : page.value);
     const Rational& limit = alongWidth ? m_MaxWidth : m_MaxLength;
     const int fewest = alongWidth ? m_lMinWidthPixels : m_lMinLengthPixels;
-    const Rational smallest =
-        fewest ? fewest / Resolution(*this, axis) : Rational(alongWidth ? m_MinWidth : m_MinLength);
+    const Rational smallest = fewest ? fewest / Resolution(*this, axis) : alongWidth ? m_MinWidth : m_MinLength;
     return {smallest, limit > 0 && limit < size ? limit : size};
 }
 

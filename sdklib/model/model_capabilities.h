@@ -55,8 +55,9 @@ struct ModelCapabilities {
     std::vector<SDKChoiceAsciiEntryC> m_pPaperSizes; // with packed width and length
     SDKChoiceAsciiEntryC m_PaperSizeDefault;
     int m_lMinWidthPixels = 0, m_lMinLengthPixels = 0, m_lDefaultWidthPixels = 0, m_lDefaultLengthPixels = 0;
-    int m_aAlign[2]{}, m_aStep[2]{}; // of positions and sizes, across and along the paper; negative: in bytes
-    int m_lByteSync = 0;             // lines end on a multiple of so many bytes
+    Rational m_MinWidth, m_MinLength; // inches, where the model names no pixels
+    int m_aAlign[2]{}, m_aStep[2]{};  // of positions and sizes, across and along the paper; negative: in bytes
+    int m_lByteSync = 0;              // lines end on a multiple of so many bytes
     bool m_bAnyOrientation = false, m_bAltRotation = false;
     int m_lRotationMode = 0, m_lNoMirror = 0;
 
@@ -102,5 +103,4 @@ private:
 struct LargestImage {
     std::atomic<int> m_lMaxWidthPixels = 0, m_lMaxLengthPixels = 0;
     SharedRational m_MaxWidth, m_MaxLength; // inches
-    SharedRational m_MinWidth, m_MinLength; // of the smallest image
 };
