@@ -41,7 +41,6 @@ class EveryState : public testing::TestWithParam<StartState> {
 protected:
     EveryState() {
         host.SetResolution(100);
-        host.Set("NopageTimeout", 100);
         GetParam().prepare(host);
         host.TakeCommands();
     }
@@ -94,7 +93,6 @@ protected:
         std::vector<unsigned char> data;
         for (const DeliveredPage& page : host.ScanAll()) data.insert(data.end(), page.data.begin(), page.data.end());
         EXPECT_EQ(data.empty(), d.ManualFeedEx != 0) << "a sheet that is put in waits for its operator";
-        Sleep(host.Get("NopageTimeout") + 1); // until then, an empty feeder is not asked again
         return data;
     }
     static std::vector<std::string> Differences(const Values& before, const Values& after) {
