@@ -14,7 +14,8 @@ enum ProcCode : int { BatchStart = 1, PaperQuestion = 2, Continuation = 3, Blank
 
 // The scan thread's, and between two scans the host's
 struct PageState {
-    ScannerState m_ScannerState; // written through AllReset
+    ScannerState m_ScannerState;                 // written through AllReset
+    void AllReset(unsigned set, unsigned clear); // its flags; sets first
     NewFile m_NewFile = NewFile::None;
     CScannerSeparation m_ScannerSeparation;
     bool m_bBatchSepRequested = false;   // a new job begins at this page; each page begins without

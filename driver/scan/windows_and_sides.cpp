@@ -14,7 +14,6 @@
 // ---- Windows ----
 
 bool SDK_DRIVERC::HasMultipleWindows() { return WindowCountFront > 1 || WindowCountBack > 1; }
-bool SDK_DRIVERC::IsMultiWindowMode() const { return m_nWindowCountFrontMax > 1 || m_nWindowCountBackMax > 1; }
 bool SDK_DRIVERC::IsPageRotationOn() { return TagRotationPage != 0; }
 bool SDK_DRIVERC::IsNoPageDetection() {
     return m_bNoPageDetectionAllowed && TagAutoSize == 0 && TagSpreadSize == 0 && RecognizeDirection == 0;
@@ -71,20 +70,15 @@ bool SDK_DRIVERC::IsFirstScanSide() {
     return m_PageProcessingSides.of(!m_bKor_Front);
 }
 
-CPageImageBuffer& SDK_DRIVERC::GetPageImageBuffer() {
-    return !m_pPageFrontImageBuffer.bPageComplete && m_pPageBackImageBuffer.bPageComplete ? m_pPageBackImageBuffer
-                                                                                          : m_pPageFrontImageBuffer;
-}
-
-void SDK_DRIVERC::IncrementPageCounters() {
+void SDK_DRIVERC::IncrementPageCounters(bool front) {
     const bool eachSide = GetDuplexType() == EachSideAStream;
     const int scanned = !eachSide && m_bBothSides && TagSpreadSize == 0 ? 2 : 1;
     const auto countOn = [](LongTag& tag, unsigned by) { tag = int(int(tag) + by); }; // from any number
     countOn(TagScannedPageCount, scanned);
-    if (!eachSide || !m_bBothSides || !m_bKor_Front) countOn(TagFeedCount, 1);
+    if (!eachSide || !m_bBothSides || !front) countOn(TagFeedCount, 1);
 }
 void SDK_DRIVERC::CountPage() {
-    if (!m_ReSamplingSides.IsBoth()) IncrementPageCounters();
+    if (!m_ReSamplingSides.IsBoth()) IncrementPageCounters(m_bKor_Front);
     AllReset(0, bStartSCSIReadDataSendDoneYes);
 }
 
