@@ -237,9 +237,9 @@ public:
     int GetDeskewMargin() { return Deskew != 0 ? 10 : 0; } // millimetres around a page that will be set straight
 
     // driver/scan/geometry/scan_area.cpp
-    void RestoreScanArea(int window);        // area back into the inch tags
-    int GetImageRotation(bool useDetection); // degrees
-    int GetScanOrientation();                // DataOrientation with 2 and 4 exchanged
+    void RestoreScanArea(int window); // area back into the inch tags
+    Turn GetImageRotation(bool useDetection);
+    int GetScanOrientation(); // DataOrientation with 2 and 4 exchanged
     void SetScanOrientation(int code);
     int MapBackSideOrientation(int code); // DuplexOrientation on the back
     virtual int GetInquiryWidthPixels(int resolution = 0);

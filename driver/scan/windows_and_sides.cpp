@@ -1,6 +1,5 @@
 // Windows of a page, the two sides of a sheet, and the end of a side
 #include "driver/log/driver_log.h"
-#include "driver/scan/geometry/rotation.h"
 #include "driver/scan/queue_traffic.h"
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/rescan_commands.h"
@@ -99,7 +98,7 @@ void SDK_DRIVERC::PutPageProcessingTags() {
     PutCarried(*this, std::make_unique<SDKMsgTagLongC>(TagId::LastPageSide, m_bKor_Front ? 0 : 1));
     const DirectionResult& direction = m_DirectionResult.of(m_bKor_Front);
     if (RecognizeDirection != 0 && direction.bRequested) {
-        const int quarterTurn = direction.bDetected ? DegreesToOrientation(direction.lAngle) : 0;
+        const int quarterTurn = direction.bDetected ? direction.turn.AsSetting() : 0;
         PutCarried(*this, std::make_unique<SDKMsgTagLongC>(RecognizedAngle.GetTagId(), quarterTurn));
     }
     GetEndorserString();
