@@ -1,6 +1,5 @@
 // How far the scanner is, and where the next job begins
 #pragma once
-#include "driver/FilterProcess/forward_tags_record.h"
 #include "driver/FilterProcess/image_request.h"
 #include "driver/scan/scan_records.h"
 #include "driver/scan/scanner_state.h"
