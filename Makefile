@@ -50,7 +50,7 @@ bench:
 
 # With the driver of another commit: make compare WITH=HEAD~1
 WITH = HEAD
-OLD = build/compare/$(shell git rev-parse $(WITH))
+OLD = build/compare/$(shell git rev-parse --verify $(WITH))
 compare:
 	@$(NEED) git googletest
 	@rm -rf $(OLD)/tmp

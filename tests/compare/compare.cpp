@@ -123,7 +123,7 @@ public:
         }
         // Settings that are the same would hide the rest.
         std::system(
-            ("diff -y -t -W 160 " + folder + "/old " + folder + "/new" + R"( | grep -vE '^(setting .*[^ ]) +\1$')")
+            ("diff -y -t -W 160 " + folder + "/old " + folder + "/new" + R"( | grep -vE '^(setting .*) +\1 *$')")
                 .c_str());
     }
 

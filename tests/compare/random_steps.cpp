@@ -55,7 +55,7 @@ private:
 
     void AddSheet() {
         const JobSheet& sheet = RandomSheet(m_Dice);
-        Add(std::string("sheet ") + sheet.name, [&](TellingHost& host) { host.scanner.AddSheet(sheet.Drawn()); });
+        Add(std::string("sheet ") + sheet.name, [&sheet](TellingHost& host) { host.scanner.AddSheet(sheet.Drawn()); });
     }
     void Wait() { // a stop and an empty feeder are remembered for a while
         Add("wait", [](TellingHost&) { platform::Advance(3000); });
