@@ -22,8 +22,11 @@ std::optional<int> FirstRun(int count, auto isPaper) {
 }
 
 // Adds the first paper that is met on a line, seen from the edge's own border.
-void Probe(Edge& edge, int line, int count, int lightestGround, auto lightnessAt) {
-    const auto lightness = [&](int depth) { return lightnessAt(edge.outward < 0 ? depth : count - 1 - depth); };
+void Probe(const Raster& image, EdgeName name, Edge& edge, int line, int lightestGround) {
+    const int count = SizeAcross(image, name);
+    const auto lightness = [&](int depth) {
+        return ToneAt(image, name, line, edge.outward < 0 ? depth : count - 1 - depth);
+    };
     const std::optional<int> depth = FirstRun(count, [&](int at) { return lightness(at) > lightestGround; });
     if (!depth) return;
     const int rise = lightness(*depth + ShortestRun / 2) - lightness(std::max(*depth - ShortestRun / 2, 0));
@@ -31,6 +34,24 @@ void Probe(Edge& edge, int line, int count, int lightestGround, auto lightnessAt
         {line + 0.5, double(edge.outward < 0 ? *depth : count - *depth), *depth == 0, 2 * rise > lightestGround});
 }
 } // namespace
+
+bool IsUpright(EdgeName name) { return name == Left || name == Right; }
+int SizeAcross(const Raster& image, EdgeName name) { return IsUpright(name) ? image.width : image.height; }
+
+int ToneAt(const Raster& image, EdgeName name, int along, int across) {
+    const auto at = [&](int line, int depth) {
+        return IsUpright(name) ? image.Lightness(depth, line) : image.Lightness(line, depth);
+    };
+    if (image.depth != 1) return at(along, across);
+    constexpr int Reach = 5, Depth = 3;
+    const int lines = IsUpright(name) ? image.height : image.width, inner = name == Left || name == Top ? 1 - Depth : 0;
+    const int first = std::max(along - Reach, 0), end = std::min(along + Reach + 1, lines);
+    int sum = 0;
+    for (int line = first; line < end; ++line)
+        for (int depth = 0; depth < Depth; ++depth)
+            sum += at(line, std::clamp(across + inner + depth, 0, SizeAcross(image, name) - 1));
+    return sum / ((end - first) * Depth);
+}
 
 int ProbeGap(const Raster& image) {
     constexpr int FewestProbes = 128, WidestGap = 16;
@@ -40,12 +61,9 @@ int ProbeGap(const Raster& image) {
 std::optional<Outline> FindOutline(const Raster& image, int lightestGround) {
     const int gap = ProbeGap(image);
     Outline outline{{{-1, -1}, {-1, 1}, {1, -1}, {1, 1}}};
-    for (int y = gap / 2; y < image.height; y += gap)
-        for (const EdgeName name : {Left, Right})
-            Probe(outline[name], y, image.width, lightestGround, [&](int x) { return image.Lightness(x, y); });
-    for (int x = gap / 2; x < image.width; x += gap)
-        for (const EdgeName name : {Top, Bottom})
-            Probe(outline[name], x, image.height, lightestGround, [&](int y) { return image.Lightness(x, y); });
+    for (const EdgeName name : EdgeNames)
+        for (int line = gap / 2; line < (IsUpright(name) ? image.height : image.width); line += gap)
+            Probe(image, name, outline[name], line, lightestGround);
     if (outline[Left].points.empty() || outline[Top].points.empty()) return {};
     return outline;
 }
