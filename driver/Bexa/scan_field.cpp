@@ -26,10 +26,10 @@ bool IsSideways(int orientation) { return orientation == 2 || orientation == 4; 
 InchArea HostArea(Driver& driver) {
     const int window = driver.Window;
     const Selected first(driver.Window, window ? window : 1);
-    const bool fixed = driver.IsNoPageDetection();
-    const auto read = [&](InchTagC& tag) { return fixed ? tag.Stored(0) : tag.GetChoice().defaultValue; };
-    return {read(driver.XPositionInch), read(driver.YPositionInch), read(driver.ImageWidthInch),
-            read(driver.ImageLengthInch)};
+    if (!driver.IsNoPageDetection())
+        return {0, 0, driver.GetAxisRange(Horizontal).second, driver.GetAxisRange(Vertical).second};
+    return {driver.XPositionInch.Stored(0), driver.YPositionInch.Stored(0), driver.ImageWidthInch.Stored(0),
+            driver.ImageLengthInch.Stored(0)};
 }
 
 // Deskew and border removal need the paper's edges. The host's area is cut out when they are done.

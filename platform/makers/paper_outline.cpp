@@ -78,10 +78,12 @@ double OffsetOfShare(const Edge& edge, double slope, double share) {
     return edge.outward * *chosen;
 }
 
-// The outer tenth of the points: specks lie further out, and cut corners and dark print further in.
+// The outer tenth of the points: specks lie further out, and cut corners and dark print further in. Points on the
+// border only tell that the paper goes on.
 double EdgeOffset(const Edge& edge, double slope) {
     const double stairs = slope != 0 ? 0.5 : 0; // by which the pixels of a slanted edge stand out
-    return OffsetOfShare(edge, slope, 0.1) - edge.outward * stairs;
+    const auto seen = std::ranges::count(edge.points, false, &EdgePoint::onBorder);
+    return OffsetOfShare(edge, slope, 0.1 * double(seen) / double(edge.points.size())) - edge.outward * stairs;
 }
 
 // The outermost point on a smooth stretch of the side. Specks and streaks on the ground are too short for one.
