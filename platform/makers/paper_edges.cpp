@@ -203,7 +203,8 @@ std::optional<Rectangle> ChooseRectangle(const Raster& image) {
     const int lightestGround = LightestGround(image);
     if (lightestGround > Raster::UsualGround) consider(GreyGround);
     consider(lightestGround);
-    if (!paper || !paper->IsCrooked() || paper->IsPrint()) consider(BlackGround); // what else is dark may be the sheet
+    const bool isSure = paper && paper->IsCrooked() && !paper->IsPrint();
+    if (!isSure && lightestGround > BlackGround) consider(BlackGround); // what else is dark may be the sheet
     if (!paper || paper->IsPrint()) return {};
     WidenOverDarkPrint(image, *paper);
     return paper;

@@ -21,7 +21,7 @@ std::optional<int> FirstRun(int count, auto isPaper) {
     return {};
 }
 
-// Adds the first paper that is met on a line, seen from the edge's own border.
+// Adds the first paper that is met on a line, seen from the edge's own border
 void Probe(const Raster& image, EdgeName name, Edge& edge, int line, int lightestGround) {
     const int count = SizeAcross(image, name);
     const auto lightness = [&](int depth) {
@@ -39,18 +39,23 @@ bool IsUpright(EdgeName name) { return name == Left || name == Right; }
 int SizeAcross(const Raster& image, EdgeName name) { return IsUpright(name) ? image.width : image.height; }
 
 int ToneAt(const Raster& image, EdgeName name, int along, int across) {
-    const auto at = [&](int line, int depth) {
-        return IsUpright(name) ? image.Lightness(depth, line) : image.Lightness(line, depth);
+    const bool isUpright = IsUpright(name);
+    if (image.depth != 1) return isUpright ? image.Lightness(across, along) : image.Lightness(along, across);
+    constexpr int Length = 11, Depth = 3;
+    struct Span {
+        int first, end;
     };
-    if (image.depth != 1) return at(along, across);
-    constexpr int Reach = 5, Depth = 3;
-    const int lines = IsUpright(name) ? image.height : image.width, inner = name == Left || name == Top ? 1 - Depth : 0;
-    const int first = std::max(along - Reach, 0), end = std::min(along + Reach + 1, lines);
-    int sum = 0;
-    for (int line = first; line < end; ++line)
-        for (int depth = 0; depth < Depth; ++depth)
-            sum += at(line, std::clamp(across + inner + depth, 0, SizeAcross(image, name) - 1));
-    return sum / ((end - first) * Depth);
+    const auto within = [](int first, int count, int size) {
+        return Span{std::max(first, 0), std::min(first + count, size)};
+    };
+    const int first = name == Left || name == Top ? across - Depth + 1 : across, start = along - Length / 2;
+    const Span columns = within(isUpright ? first : start, isUpright ? Depth : Length, image.width);
+    const Span lines = within(isUpright ? start : first, isUpright ? Length : Depth, image.height);
+    int set = 0;
+    for (int y = lines.first; y < lines.end; ++y)
+        for (int x = columns.first; x < columns.end; ++x) set += image.Line(y)[x / 8] >> (7 - x % 8) & 1;
+    const int dots = (columns.end - columns.first) * (lines.end - lines.first);
+    return 255 * (image.whiteIsZero ? dots - set : set) / dots;
 }
 
 int ProbeGap(const Raster& image) {
