@@ -1,5 +1,5 @@
-# make scan | test | race | layouts | lint | bench: each does its own set-up
-.PHONY: scan test race layouts lint bench format
+# make scan | test | race | layouts | lint | bench | compare: each does its own set-up
+.PHONY: scan test race layouts lint bench compare format
 CMAKE = cmake -G Ninja -S .
 CTEST = ctest --output-on-failure -j$$(nproc) --test-dir
 NEED = tools/packages.sh cmake ninja-build g++ libpng-dev libjpeg62-turbo-dev libtiff-dev \
@@ -47,3 +47,17 @@ bench:
 	@$(CMAKE) -B build -DTESTS=OFF >/dev/null
 	@cmake --build build --target bench
 	@build/bench
+
+# With the driver of another commit: make compare WITH=HEAD~1
+WITH = HEAD
+OLD = build/compare/$(shell git rev-parse $(WITH))
+compare:
+	@$(NEED) git googletest
+	@rm -rf $(OLD)/tmp
+	@mkdir -p $(OLD)/tmp
+	@git archive $(WITH) | tar x -C $(OLD)
+	@cmake -G Ninja -S $(OLD) -B $(OLD)/build -DTESTS=OFF >/dev/null
+	@cmake --build $(OLD)/build --target TQ7730X
+	@$(CMAKE) -B build -DTESTS=ON >/dev/null
+	@cmake --build build --target TQ7730X compare
+	@TMPDIR=$(OLD)/tmp build/tests/compare $(OLD)/build/TQ7730X.pxn build/TQ7730X.pxn

@@ -4,6 +4,7 @@
 #include "sdklib/driver_base.h"
 #include "tests/driver/jobs/expected_pages.h"
 #include "tests/scanned_pages.h"
+#include <cmath>
 #include <sstream>
 
 static std::string SettingsOf(const ImageKindAndDpi& form) {
@@ -63,6 +64,19 @@ std::string Job::Settings() const {
     addSecondForm(HasSecondWindow(false), "Front Window 2");
     addSecondForm(HasSecondWindow(true), "Back Window 2");
     addSecondForm(second == SecondForm::Back, "Back");
+    const auto inches = [](double millimetres) { return millimetres / 25.4; };
+    char text[8];
+    std::snprintf(text, sizeof text, "%.2f", inches(margin));
+    add(margin != 0, std::string("Marginmm=") + text);
+    const auto addPixels = [&](const std::string& setting, double millimetres) {
+        add(true, setting + '=' + std::to_string(std::lround(inches(millimetres) * form.dpi)));
+    };
+    if (area) {
+        addPixels("ImageWidth", area->size.width);
+        addPixels("ImageLength", area->size.length);
+        addPixels("XPosition", area->start.x);
+        addPixels("YPosition", area->start.y);
+    }
     return settings;
 }
 
@@ -99,16 +113,6 @@ void JobHost::ChangeTo(const Job& job) {
 void JobHost::Begin(const Job& job) {
     Driver::Send(Message::SaveValue, AllSettings);
     Choose(job.Settings());
-    if (job.margin != 0) Set("Marginmm", job.margin); // as a text it would be inches
-    if (job.area) {
-        const auto set = [&](const char* setting, double millimetres) {
-            Set(setting, int(std::lround(millimetres * job.form.dpi / 25.4)));
-        };
-        set("ImageWidth", job.area->size.width);
-        set("ImageLength", job.area->size.length);
-        set("XPosition", job.area->start.x);
-        set("YPosition", job.area->start.y);
-    }
     m_Job = job;
     m_SheetsOfJob = 0;
 }
