@@ -1,6 +1,8 @@
 // scan: scans what lies in the feeder and writes each page as a file
 #include "host/page_files.h"
 #include "platform/scanner/sheets.h"
+#include <atomic>
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
@@ -137,11 +139,21 @@ void KeepFromSheets(const std::string& out) {
 // Ctrl-C ends the scan, and the pages that are there are kept. A second one ends the program at once.
 volatile std::sig_atomic_t stopSignal = 0;
 int Stopped() { return stopSignal ? Cancelled : 0; }
-void StopOnSignals() {
-    struct sigaction action {};
-    action.sa_handler = [](int number) { stopSignal = number; };
-    action.sa_flags = int(SA_RESETHAND | SA_RESTART);
-    for (const int number : {SIGINT, SIGTERM}) sigaction(number, &action, nullptr);
+
+void EndBy(int number) {
+    std::signal(number, SIG_DFL);
+    std::raise(number);
+}
+void Stop(int number) {
+    using namespace std::chrono;
+    constexpr milliseconds SamePress(100); // `timeout` sends its signal twice
+    static std::atomic<steady_clock::rep> first = 0;
+    const auto now = steady_clock::now().time_since_epoch();
+    steady_clock::rep before = 0;
+    if (first.compare_exchange_strong(before, now.count()) || now - steady_clock::duration(before) < SamePress)
+        stopSignal = number;
+    else
+        EndBy(number);
 }
 
 void Scan(Driver& driver, PageWriter& writer, PageCounter counter) {
@@ -181,7 +193,7 @@ int Run(const Options& options) {
     }
     const auto writer = PageWriter::Create(options.format, options.out);
     if (!writer) throw UsageError("The format can be png, tiff or pnm, not \"" + options.format + "\"");
-    StopOnSignals();
+    for (const int number : {SIGINT, SIGTERM}) std::signal(number, Stop);
     driver.Send(Message::SetLong, tags.IdOf("YieldProc"), reinterpret_cast<const void*>(Stopped));
     Scan(driver, *writer, PageCounter(ReadLayout(driver, tags), writer->LastSheet()));
     const int leftOut = platform::PicturesLeftOut();
@@ -208,6 +220,6 @@ static int RunAndTell(int count, char** words) {
 
 int main(int count, char** words) {
     const int status = RunAndTell(count, words);
-    if (stopSignal) std::raise(stopSignal); // whoever started the program sees why it ended
+    if (stopSignal) EndBy(stopSignal); // whoever started the program sees why it ended
     return status;
 }

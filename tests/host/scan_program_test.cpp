@@ -150,7 +150,7 @@ TEST_F(ScanProgram, KeepsThePagesWhenItIsStopped) {
     char line[200];
     const pid_t program = std::atoi(std::fgets(line, sizeof line, m_Program));
     EXPECT_THAT(std::fgets(line, sizeof line, m_Program), StartsWith("page 1 front: "));
-    kill(program, SIGINT);
+    for (int sent = 0; sent < 2; ++sent) kill(program, SIGINT); // as `timeout` does
     EXPECT_EQ(Finish(), SIGINT);
     EXPECT_THAT(m_Output, EndsWith("(-4526)\n"));
     EXPECT_THAT(Files(), ElementsAre("pages.tif"));
