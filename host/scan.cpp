@@ -117,10 +117,11 @@ void ListTags(Driver& driver, const TagList& tags) {
 }
 
 SheetLayout ReadLayout(Driver& driver, const TagList& tags) {
-    constexpr int BothSidesBackFirst = 5;
+    constexpr int BothSides = 4, BothSidesBackFirst = 5; // every side, whatever TagBlankSkip says
     const auto read = [&](const char* name) { return driver.GetLong(tags.Find(name)); };
-    return {.backFirst = read("ScanType") == BothSidesBackFirst || read("ReverseScanType") == 1,
-            .sidesAreSkipped = read("TagBlankSkip") != 0,
+    const int scanType = read("ScanType");
+    return {.backFirst = scanType == BothSidesBackFirst || read("ReverseScanType") == 1,
+            .sidesAreSkipped = read("TagBlankSkip") != 0 && scanType != BothSides && scanType != BothSidesBackFirst,
             .frontWindows = read("WindowCountFront"),
             .backWindows = read("WindowCountBack")};
 }

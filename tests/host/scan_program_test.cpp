@@ -90,7 +90,7 @@ TEST_F(ScanProgram, TellsWhatTheDriverFinds) {
 
 TEST_F(ScanProgram, NamesASecondWindow) {
     EXPECT_EQ(Run("--sheets sheets --set PageSize=A6 --set XResolution=100 --set ScanType=Duplex "
-                  "--set WindowCountFront=2"),
+                  "--set WindowCountFront=2 --set TagBlankSkip=1"), // which keeps every side here
               0);
     EXPECT_THAT(m_Output, HasSubstr("\npage 1 front, window 2: "));
     EXPECT_THAT(Files(), UnorderedElementsAre("page-001-front.png", "page-001-front-2.png", "page-001-back.png",
