@@ -194,7 +194,7 @@ int Run(const Options& options) {
     }
     const auto writer = PageWriter::Create(options.format, options.out);
     if (!writer) throw UsageError("The format can be png, tiff or pnm, not \"" + options.format + "\"");
-    for (const int number : {SIGINT, SIGTERM}) std::signal(number, Stop);
+    for (const int number : {SIGINT, SIGTERM, SIGPIPE}) std::signal(number, Stop);
     driver.Send(Message::SetLong, tags.IdOf("YieldProc"), reinterpret_cast<const void*>(Stopped));
     Scan(driver, *writer, PageCounter(ReadLayout(driver, tags), writer->LastSheet()));
     const int leftOut = platform::PicturesLeftOut();
