@@ -40,10 +40,10 @@ void Warn(const std::string& path, const std::string& text) {
     std::fprintf(stderr, "%s: %s\n", path.c_str(), text.c_str());
 }
 
-std::atomic<int> leftOut;
+std::atomic<int> g_LeftOut;
 
 void LeaveOut(const std::string& path, const std::string& text) {
-    ++leftOut;
+    ++g_LeftOut;
     Warn(path, text);
 }
 
@@ -173,7 +173,7 @@ bool LoadPictures(const SheetFiles& files, Sheet& sheet) {
 
 } // namespace
 
-int PicturesLeftOut() { return leftOut; }
+int PicturesLeftOut() { return g_LeftOut; }
 
 std::vector<Sheet> SheetsFromFolder(const std::string& folder) {
     std::vector<Sheet> sheets;
