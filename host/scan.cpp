@@ -198,7 +198,7 @@ int Run(const Options& options) {
     driver.Send(Message::SetLong, tags.IdOf("YieldProc"), reinterpret_cast<const void*>(Stopped));
     Scan(driver, *writer, PageCounter(ReadLayout(driver, tags), writer->LastSheet()));
     const int leftOut = platform::PicturesLeftOut();
-    if (leftOut) std::cerr << "Pictures that were not scanned: " << leftOut << ". Their names stand above.\n";
+    if (leftOut) std::cerr << "Not everything was scanned. Files named above: " << leftOut << '\n';
     return leftOut ? 1 : 0;
 }
 } // namespace

@@ -139,7 +139,7 @@ TEST_F(ScanProgram, EndsWithAnErrorWhenPicturesWereLeftOut) {
     EXPECT_EQ(Run("--sheets sheets"), 1);
     EXPECT_THAT(m_Output, AllOf(HasSubstr("sheets/01-back.png: sheet left out: the picture is damaged ("),
                                 HasSubstr("sheets/letter.pdf: not scanned: only PNG, "),
-                                EndsWith("\nPictures that were not scanned: 2. Their names stand above.\n")));
+                                EndsWith("\nNot everything was scanned. Files named above: 2\n")));
     EXPECT_THAT(Files(), ElementsAre("page-001-front.png"));
 }
 
