@@ -63,6 +63,7 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
     DataEraseIfChanged();
     bool isLoaded = false;
     std::exception_ptr error;
+    m_bScanTypeLocked = true; // whatever is changed while the sheet is looked at, in a prescan's viewer for one
     try {
         if (EraseLostPages()) CheckSheetLost();
         TestUnitReady();
@@ -73,7 +74,7 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
         if (CaughtError() != PixError::NoPage && IsSideWaiting(*this)) AbandonLoadedPage(); // as after any failed scan
         error = std::current_exception();
     }
-    m_bScanTypeLocked = isLoaded; // the sheet is loaded for it
+    m_bScanTypeLocked = isLoaded; // from here on only for a sheet that waits
     SaveEndorserCounters();
     if (error) std::rethrow_exception(error);
     return isLoaded;
