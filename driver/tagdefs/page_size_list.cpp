@@ -31,13 +31,16 @@ std::shared_ptr<const PageSizeC::Sizes> PageSizeC::GetSizes() {
         const std::lock_guard lock(m_Lock);
         if (m_Sizes && !m_Sizes->empty()) return m_Sizes;
     }
-    const Sizes ofModel = SeedStore();
-    const auto sizes = ReadSizes();
-    return sizes->empty() ? Offer(ofModel) : sizes; // the registry may refuse them
+    SeedStore();
+    return ReadSizes();
 }
-std::shared_ptr<const PageSizeC::Sizes> PageSizeC::ReadSizes() { return Offer(GetStore().Read()); }
-std::shared_ptr<const PageSizeC::Sizes> PageSizeC::Offer(const Sizes& sizes) {
-    auto usable = std::make_shared<const Sizes>(Usable(driver, sizes));
+std::shared_ptr<const PageSizeC::Sizes> PageSizeC::ReadSizes() {
+    Sizes sizes = GetStore().Read();
+    for (const StoredPageSize& size : m_NotStored) { // in the order of their places
+        std::erase_if(sizes, [&](const StoredPageSize& old) { return old.name == size.name; });
+        sizes.insert(sizes.begin() + std::min<size_t>(size.index, sizes.size()), size);
+    }
+    auto usable = std::make_shared<const Sizes>(Usable(driver, std::move(sizes)));
     ChoiceTexts texts = AsEntries(*usable);
     const std::lock_guard lock(m_Lock);
     m_Texts = std::move(texts);
@@ -60,12 +63,13 @@ static const char* FindAlias(Driver& driver, const std::string& name) {
     return nullptr;
 }
 // The model's sizes come first and come back when they were deleted. The user's own are left alone.
-PageSizeC::Sizes PageSizeC::SeedStore() {
+void PageSizeC::SeedStore() {
     const Rational width = ScannerLimit(driver.m_lMaxWidthPixels, driver.XResolution, driver.m_MaxWidth);
     const Rational length = ScannerLimit(driver.m_lMaxLengthPixels, driver.YResolution, driver.m_MaxLength);
     PageSizeStore store = GetStore();
     const Sizes known = store.Read();
-    Sizes ofModel;
+    m_NotStored.clear();
+    int place = 0;
     for (const SDKChoiceAsciiEntryC& page : driver.m_pPaperSizes) {
         const auto stored = std::ranges::find(known, page.text, &StoredPageSize::name);
         const bool isKnown = stored != known.end();
@@ -77,16 +81,14 @@ PageSizeC::Sizes PageSizeC::SeedStore() {
                             .partner = alias     ? alias
                                        : isKnown ? stored->partner
                                                  : "",
-                            .index = static_cast<int>(ofModel.size())};
+                            .index = place++};
         if (page.text == PageSizeC::Maximum) {
             size.width = PackRational16(width.num, width.den);
             size.length = PackRational16(length.num, length.den);
         }
         size.rotated = width < UnpackRational16(size.width);
-        if (!isKnown || *stored != size) store.Save(size);
-        ofModel.push_back(size);
+        if ((!isKnown || *stored != size) && store.Save(size) != ERROR_SUCCESS) m_NotStored.push_back(size);
     }
-    return ofModel;
 }
 
 Choice PageSizeC::OwnChoice() {
@@ -182,8 +184,8 @@ Choice DefaultPageSizeC::OwnChoice() {
     return Texts(driver.m_pPaperSizes, ReadSetscanText(driver, "DefaultPageSize", driver.m_PaperSizeDefault.text));
 }
 void DefaultPageSizeC::WriteOwn(int index, const std::string& name) {
-    Store(index, name);
     WriteSetscanTexts(driver, {{"DefaultPageSize", name}});
+    Store(index, name);
 }
 bool DefaultPageSizeC::IsCustom(int index) const {
     return index >= 0 && index < static_cast<int>(m_Sizes.size()) && m_Sizes[index].custom;
