@@ -32,9 +32,11 @@ void SaveToProfile(SDKTagBaseC& tag, const WriteProfileProc& write, const char* 
     });
 }
 
-// They tell how long a list is. The length beside them may be that of an earlier list.
-static int CountValues(const std::string& text) {
-    return text.empty() ? 0 : static_cast<int>(std::ranges::count(text, ' ')) + 1;
+// Never more than there are values: the length may be that of an earlier list.
+static int LengthOf(const std::string& values, const std::string& toldLength) {
+    if (values.empty()) return 0;
+    const int told = ReadNumber(toldLength), count = static_cast<int>(std::ranges::count(values, ' ')) + 1;
+    return std::min({count, told > 0 ? told : count, int{SDKTagBaseC::MaxLength}});
 }
 
 void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const char* section, const char* file) {
@@ -54,7 +56,7 @@ void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const cha
         const std::string length = get(key + LengthSuffix), value = get(key);
         const bool mayBeEmpty = tag.GetType() == TagType::Ascii || tag.IsList();
         if (value.empty() && !(mayBeEmpty && length == "0")) return;
-        if (tag.IsList()) tag.SetLength(std::min<int>(CountValues(value), SDKTagBaseC::MaxLength));
+        if (tag.IsList()) tag.SetLength(LengthOf(value, length));
         tag.StoreText(value);
     });
 }
