@@ -54,7 +54,8 @@ private:
     PageSizeStore GetStore() const;
     std::shared_ptr<const Sizes> GetSizes();
     std::shared_ptr<const Sizes> ReadSizes();
-    void SeedStore();
+    std::shared_ptr<const Sizes> Offer(const Sizes& sizes);
+    Sizes SeedStore(); // answers the sizes of the model
     StoredPageSize At(int index);
     std::string GetDefaultName();
     Limits& GetInitialLimits();
@@ -63,7 +64,6 @@ private:
 
     std::mutex m_Lock;                     // the scan thread reads what the host sets
     std::shared_ptr<const Sizes> m_Sizes;  // read when they are first needed
-    Sizes m_NotStored;                     // of the model, on offer even if the registry does not take them
     ChoiceTexts m_Texts;                   // of the same sizes
     PageDimensions m_Scanned;              // the page as the scanner sees it
     bool m_bOtherPaper = false;            // the paper in the scanner is not as large as the page

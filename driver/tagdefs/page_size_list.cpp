@@ -31,16 +31,24 @@ std::shared_ptr<const PageSizeC::Sizes> PageSizeC::GetSizes() {
         const std::lock_guard lock(m_Lock);
         if (m_Sizes && !m_Sizes->empty()) return m_Sizes;
     }
-    SeedStore();
+    Offer(SeedStore());
     return ReadSizes();
 }
+// Those of the model stay on offer, even if the registry has not taken them.
 std::shared_ptr<const PageSizeC::Sizes> PageSizeC::ReadSizes() {
-    Sizes sizes = GetStore().Read();
-    for (const StoredPageSize& size : m_NotStored) { // in the order of their places
-        std::erase_if(sizes, [&](const StoredPageSize& old) { return old.name == size.name; });
-        sizes.insert(sizes.begin() + std::min<size_t>(size.index, sizes.size()), size);
+    std::shared_ptr<const Sizes> offered;
+    {
+        const std::lock_guard lock(m_Lock);
+        offered = m_Sizes;
     }
-    auto usable = std::make_shared<const Sizes>(Usable(driver, std::move(sizes)));
+    Sizes sizes = GetStore().Read();
+    for (const StoredPageSize& size : *offered) // in the order of their places
+        if (!size.custom && std::ranges::count(sizes, size.name, &StoredPageSize::name) == 0)
+            sizes.insert(sizes.begin() + std::min<size_t>(size.index, sizes.size()), size);
+    return Offer(sizes);
+}
+std::shared_ptr<const PageSizeC::Sizes> PageSizeC::Offer(const Sizes& sizes) {
+    auto usable = std::make_shared<const Sizes>(Usable(driver, sizes));
     ChoiceTexts texts = AsEntries(*usable);
     const std::lock_guard lock(m_Lock);
     m_Texts = std::move(texts);
@@ -63,13 +71,12 @@ static const char* FindAlias(Driver& driver, const std::string& name) {
     return nullptr;
 }
 // The model's sizes come first and come back when they were deleted. The user's own are left alone.
-void PageSizeC::SeedStore() {
+PageSizeC::Sizes PageSizeC::SeedStore() {
     const Rational width = ScannerLimit(driver.m_lMaxWidthPixels, driver.XResolution, driver.m_MaxWidth);
     const Rational length = ScannerLimit(driver.m_lMaxLengthPixels, driver.YResolution, driver.m_MaxLength);
     PageSizeStore store = GetStore();
     const Sizes known = store.Read();
-    m_NotStored.clear();
-    int place = 0;
+    Sizes ofModel;
     for (const SDKChoiceAsciiEntryC& page : driver.m_pPaperSizes) {
         const auto stored = std::ranges::find(known, page.text, &StoredPageSize::name);
         const bool isKnown = stored != known.end();
@@ -81,14 +88,16 @@ void PageSizeC::SeedStore() {
                             .partner = alias     ? alias
                                        : isKnown ? stored->partner
                                                  : "",
-                            .index = place++};
+                            .index = static_cast<int>(ofModel.size())};
         if (page.text == PageSizeC::Maximum) {
             size.width = PackRational16(width.num, width.den);
             size.length = PackRational16(length.num, length.den);
         }
         size.rotated = width < UnpackRational16(size.width);
-        if ((!isKnown || *stored != size) && store.Save(size) != ERROR_SUCCESS) m_NotStored.push_back(size);
+        if (!isKnown || *stored != size) store.Save(size);
+        ofModel.push_back(size);
     }
+    return ofModel;
 }
 
 Choice PageSizeC::OwnChoice() {
@@ -137,6 +146,7 @@ bool PageSizeC::IsReservedName(const std::string& name) {
 int PageSizeC::GetMaxCustomCount() { return ReadSetscanNumber(driver, "CustomPageSizeMaxCount", 100); }
 
 int PageSizeC::SavePageSize(const StoredPageSize& size) {
+    GetSizes(); // before the user's own, which is then not the only one
     const int result = GetStore().Save(size);
     if (result == ERROR_SUCCESS) ReadSizes();
     return result;
@@ -156,6 +166,9 @@ int PageSizeC::DeletePageSize(const std::string& name) {
     if (const int result = store.Delete(name)) return result;
     if (!partner.empty()) store.SetPartner(partner, "");
 
+    Sizes others = *GetSizes();
+    std::erase_if(others, [&](const StoredPageSize& size) { return size.name == name; });
+    Offer(others);
     const auto sizes = ReadSizes();
     if (isCurrent && sizes->empty())
         SetDefaultOne();
@@ -165,7 +178,7 @@ int PageSizeC::DeletePageSize(const std::string& name) {
 }
 int PageSizeC::DeleteAllPageSizes() {
     if (const int result = GetStore().DeleteAll()) return result;
-    ReadSizes();
+    Offer({});
     SetDefaultOne(); // those of the model come back
     return ERROR_SUCCESS;
 }
