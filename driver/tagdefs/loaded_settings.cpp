@@ -7,8 +7,7 @@
 void SetLoaded(SDK_DRIVERC& driver, const std::string& name, const std::string& value) {
     if (value.empty()) return;
     if (name == driver.PageSize.GetName()) driver.PageSize = value;
-    for (LongTag* tag : std::initializer_list<LongTag*>{&driver.ScanType, &driver.NotSeparateButton,
-                                                        &driver.BarTypeCount, &driver.BarOrientationCount})
+    for (LongTag* tag : {static_cast<LongTag*>(&driver.ScanType), &driver.NotSeparateButton})
         if (name == tag->GetName()) *tag = ReadNumber(value);
 }
 
