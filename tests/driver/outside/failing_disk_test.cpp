@@ -186,6 +186,29 @@ TEST_F(FailingDisk, CostsNothingWhenADriverStarts) {
         }
 }
 
+// The page sizes of the model are stored at the first start.
+TEST(DiskThatFillsUp, CostsNoPageSize) {
+    for (const int stored : {0, 20, 45, 1000}) {
+        const FreshMachine machine(
+            [&] { platform::FailRegistryCalls(platform::RegistryCall::Write, ERROR_DISK_FULL, stored); });
+        LinkedDriver host;
+        host.Start();
+        Driver& d = static_cast<Driver&>(host.Inside());
+        const auto offered = [&] {
+            std::string names;
+            for (const SDKChoiceAsciiEntryC& size : d.PageSize.GetChoice().texts) names += size.text + ", ";
+            return names;
+        };
+        std::string names;
+        for (const SDKChoiceAsciiEntryC& size : d.m_pPaperSizes) names += size.text + ", ";
+        EXPECT_EQ(offered(), names) << stored;
+        EXPECT_EQ(host.GetText("PageSize"), "Letter - 8.5 x 11 in") << stored;
+        platform::FailRegistryCalls(platform::RegistryCall::Write, ERROR_SUCCESS);
+        EXPECT_EQ(d.PageSize.SavePageSize({.name = "Mine", .width = 0x10005, .length = 0x10007, .custom = true}), 0);
+        EXPECT_EQ(offered(), names + "Mine, ") << stored;
+    }
+}
+
 // Its host has no file handle left, or the disk is full. Only what is to be stored needs one.
 TEST_F(FailingDisk, CostsNoPage) {
     const auto black = std::make_shared<platform::Bitmap>(1, 1, 1, std::vector<std::uint8_t>{0});
