@@ -18,8 +18,8 @@ void CheckStop(Driver& d, int procCode) {
     try {
         if (procCode != PaperQuestion && d.m_bScanCancel) d.m_bPanelStopPending = true;
         d.CheckPanelStop(procCode);
-        const bool isSheetNext = !d.m_ScannerState.Is(bScan);
-        if (d.m_bPanelStopPending || (isSheetNext && d.m_bScanStopRequest)) ThrowError(PixError::NoPage);
+        if (d.m_bPanelStopPending) ThrowError(PixError::NoPage);
+        if (!d.m_ScannerState.Is(bScan)) CheckStopKey(d);
     } catch (int code) {
         if (code == PixError::NoPage) d.m_bScanStopRequest = true;
         throw;
@@ -143,6 +143,11 @@ void PrepareBlankSkip(Driver& d, int procCode) {
     if (d.m_bKor_Front) d.FeedPage();
     if (procCode != Continuation || d.m_ScannerState.Is(bParameterSet) || d.m_ScannerState.Is(bScan)) return;
     d.SetScanAhead();
+}
+
+void CheckStopKey(Driver& d) {
+    if (d.m_bScanStopRequest) ThrowError(PixError::NoPage);
+    if (d.m_bStopKeyPending.exchange(false)) d.m_bScanStopRequest = true;
 }
 
 bool IsSideWaiting(Driver& d) {

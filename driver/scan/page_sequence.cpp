@@ -90,13 +90,6 @@ bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
     return true;
 }
 
-// The stop key lets one more sheet through. Asked before that sheet is loaded: a loaded one would leave unscanned.
-void CheckStopKey(Driver& d) {
-    if (d.IsPageBuffered() || IsSideWaiting(d) || d.ScanAhead == 1) return;
-    if (d.m_bScanStopRequest) ThrowError(PixError::NoPage);
-    if (d.m_bStopKeyPending.exchange(false)) d.m_bScanStopRequest = true;
-}
-
 enum class AfterError { None, Finish, Repeat, JudgeAgain };
 
 // The code that the host must see is thrown. Where the operator feeds the sheets, an empty feeder is no error: the scan
@@ -157,7 +150,8 @@ void SDK_DRIVERC::PageScan(int procCode) {
             RefreshSide();
             const int window = Window;
             if (!m_bPageFed && (window == 0 || window == 1) && error == AfterError::None) {
-                if (procCode != Continuation) CheckStopKey(*this);
+                if (procCode != Continuation && !IsPageBuffered() && !IsSideWaiting(*this) && ScanAhead != 1)
+                    CheckStopKey(*this);
                 FeedPage();
             }
             const bool isJudged = m_ReSampling == ReSampling::Off;

@@ -4,6 +4,7 @@
 #include "KorClassLib/named_entries.h"
 #include "platform/makers/korbar.h"
 #include "platform/scanner_testing.h"
+#include "tests/driver/scanning_host.h"
 #include "tests/driver/settings_fixture.h"
 #include "tests/file_content.h"
 #include "tests/scanned_pages.h"
@@ -199,6 +200,28 @@ TEST_F(FailingDisk, CostsNoPage) {
         EXPECT_FALSE(ReadAll(reader).empty());
         platform::FailFileCalls(FileCall::Step, 0);
     }
+}
+
+// The imprinter counts on in the scanner. That its counter cannot be stored is told to whoever sets it.
+TEST(UnwritableRegistry, CostsNoNumberedPageAndHidesNoError) {
+    ScanningHost host;
+    host.SetResolution(100);
+    host.SetText("EndorserString", "No <C1>");
+    host.Set("EndorserIncStart", 1);
+    platform::FailRegistryCalls(platform::RegistryCall::Write, ERROR_ACCESS_DENIED);
+    host.scanner.AddSheets({{}, {}, {}});
+    std::vector<std::string> texts;
+    for (const DeliveredPage& page : host.ScanAll()) texts.push_back(page.Text("LastPageEndorser"));
+    EXPECT_THAT(texts, testing::ElementsAre("No 1", "No 2", "No 3"));
+
+    platform::Advance(3000); // an empty feeder is remembered for a while
+    EXPECT_EQ(host.AskForPaper(), ScanningHost::NoPaper);
+    host.scanner.AddSheet();
+    host.scanner.SetFault({"POS 1", platform::PaperJam});
+    platform::Advance(3000);
+    EXPECT_EQ(host.AskForPaper(), PixError::Jam);
+    EXPECT_EQ(host.SendNumber(Message::SetLong, IdOf("EndorserIncStart"), 7), PixError::CannotWrite);
+    platform::FailRegistryCalls(platform::RegistryCall::Write, 0);
 }
 
 } // namespace
