@@ -87,6 +87,7 @@ public:
     ~SDK_DRIVERC() override;
     OpenDialogRegistry m_OpenDialogs{*this};
     SheetInWork& Sheet() { return *this; }
+    SideOfSheet& Side() { return m_Sides.of(m_bKor_Front); } // in work
 
     // The framework's steps
     SDKDeviceBaseC& GetDevice() override;

@@ -67,7 +67,7 @@ AreaPixels TurnedToScanner(const AreaPixels& area, const PaperPixels& paper, int
 }
 
 const DetectedArea& FindDetectedArea(const Driver& driver) {
-    const auto& [front, back] = driver.m_DetectedArea;
+    const DetectedArea &front = driver.m_Sides.front.areaInImage, &back = driver.m_Sides.back.areaInImage;
     if (!front.bValid && !back.bValid) ThrowError(PixError::Software);
     return front.bValid ? front : back;
 }
@@ -75,10 +75,10 @@ const DetectedArea& FindDetectedArea(const Driver& driver) {
 // Where the area that was found lies in the scanner: it has been measured from the corner of the sheet.
 InchArea FoundInScanner(Driver& driver) {
     const CHardPaperSize& sheet = driver.m_HardPaperSizeDetect;
-    const DirectionResult& direction = driver.m_DirectionResult.of(driver.m_bKor_Front);
+    const DirectionResult& direction = driver.Side().direction;
     InchArea area = Inches(driver.m_ScanAreaInches);
     if (driver.RecognizeDirection == 0 || direction.bDetected || direction.bRequested) {
-        const ScanAreaRecord& found = driver.m_MultiScanState.AreaOf(driver.m_bKor_Front);
+        const ScanAreaRecord& found = driver.Side().area;
         area = {Rational(found.lX, found.lXResolution), Rational(found.lY, found.lYResolution),
                 Rational(found.lWidth, found.lXResolution), Rational(found.lLength, found.lYResolution)};
     }
@@ -115,7 +115,7 @@ AreaPixels PlaceInScanner(const Driver& driver, AreaPixels area, int feedWidth, 
 PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
     if (TagAutoSize == 1) {
         PaperSizeInfo field = SDK_DRIVERC::GetPaperSize(asFed);
-        const bool turnedByText = IsDirectionFound(*this) && m_DirectionResult.of(m_bKor_Front).turn.IsSideways();
+        const bool turnedByText = IsDirectionFound(*this) && Side().direction.turn.IsSideways();
         if (turnedByText || Turn::OfSetting(DataOrientation).IsSideways()) std::swap(field.OutWidth, field.OutLength);
         return field;
     }
@@ -177,8 +177,7 @@ int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixe
         const AreaPixels area = InPixels(OnPage(part, width, length, *this), resolution);
         return inScanner(TurnedToScanner(withMargin(area, margin), paper, KorScanOrientation));
     };
-    const Turn rotation =
-        IsDirectionFound(*this) ? m_DirectionResult.of(m_bKor_Front).turn : Turn::OfSetting(KorScanOrientation);
+    const Turn rotation = IsDirectionFound(*this) ? Side().direction.turn : Turn::OfSetting(KorScanOrientation);
 
     AreaPixels area;
     territory.HostArea = {};

@@ -29,7 +29,7 @@ void CheckStop(Driver& d, int procCode) {
 void FeedSide(Driver& d, int procCode) {
     if (!d.IsPageBuffered()) CheckStop(d, procCode);
     d.CheckSheetLost();
-    if (d.m_ReSamplingSides.IsBoth() && !d.m_ScannerState.Is(bScan)) {
+    if (d.IsReSampled() && !d.m_ScannerState.Is(bScan)) {
         d.FeedPage();
         CreateFilterParams(d);
     }
@@ -124,7 +124,7 @@ bool IsSideBlank(Driver& d, int procCode) {
 
 bool BlankSkipFunction(Driver& d, int procCode) {
     WriteDriverLog("BlankSkipFunction Start");
-    if (d.m_MultiScanState.WindowsOf(d.m_bKor_Front).bBlankSkipDone) {
+    if (d.Side().isJudged) {
         WriteDriverLog("BlankSkipFunction return lpWindow");
         return true;
     }
@@ -133,8 +133,8 @@ bool BlankSkipFunction(Driver& d, int procCode) {
         while (isSameScan && IsSideBlank(d, procCode)) isSameScan = GoToNextSide(d);
     });
     if (!isSameScan) return false;
-    d.m_MultiScanState.WindowsOf(d.m_bKor_Front).bBlankSkipDone = true;
-    if (d.m_ReSamplingSides.IsBoth()) EraseJudgedPage(d); // it was a copy
+    d.Side().isJudged = true;
+    if (d.IsReSampled()) EraseJudgedPage(d); // it was a copy
     return true;
 }
 
