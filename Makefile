@@ -10,8 +10,8 @@ scan:
 	@$(NEED)
 	@$(CMAKE) -B build -DTESTS=OFF >/dev/null
 	@cmake --build build
-	@rm -rf out
-	@build/scan --sheets samples --out out --set SamplesPerPixel=3 --set XResolution=200 --set TagBlankSkip=1 \
+	@rm -rf build/example
+	@build/scan --sheets samples --out build/example --set SamplesPerPixel=3 --set XResolution=200 --set TagBlankSkip=1 \
 	    --set TagAutoSize=1 --set TagAutoSizeMedthod=1 --set Deskew=1 --set BarcodeEnable=1
 
 test:

@@ -151,6 +151,7 @@ static void ResetScanState(Driver& d) {
     static_cast<PageState&>(d) = PageState();
     static_cast<PageSides&>(d) = PageSides();
     SheetIsGone(d);
+    d.m_bStoredCountersAreOld = false; // of another scanner, maybe
 }
 
 void SDK_DRIVERC::StartDriver() {

@@ -87,6 +87,7 @@ public:
     ~SDK_DRIVERC() override;
     OpenDialogRegistry m_OpenDialogs{*this};
     SheetInWork& Sheet() { return *this; }
+    SideOfSheet& Side() { return m_Sides.of(m_bKor_Front); } // in work
 
     // The framework's steps
     SDKDeviceBaseC& GetDevice() override;
@@ -318,8 +319,8 @@ public:
     void SendPanelSetting(int item, int value, int counter = 0);              // counter only for CounterItem
 
     // driver/scsi/imprinter.cpp
-    void LoadEndorserCounters();                                        // registry to scanner; not during a scan
-    void SaveEndorserCounters();                                        // scanner to registry
+    void LoadEndorserCounters(); // registry to scanner; not during a scan
+    int SaveEndorserCounters();  // scanner to registry; 0 or the code, on which no scan depends
     virtual void DefineImprinter(int /*counter1*/, int /*counter2*/) {} // PixError::Parameter: text cannot be printed
     virtual std::string GetImprinterFormat() { return {}; }             // text in the scanner
     std::string ReadImprinterData();                                    // text last printed

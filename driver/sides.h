@@ -10,9 +10,6 @@ template <class T> struct Sides {
 struct FrontBackFlags {
     bool front = false, back = false;
     bool& of(bool isFront) { return isFront ? front : back; }
-    void Clear() { front = back = false; }
-    bool IsFront() const { return front; }
-    bool IsBack() const { return back; }
     bool IsAny() const { return front || back; }
     bool IsNone() const { return !IsAny(); }
     bool IsBoth() const { return front && back; }

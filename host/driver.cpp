@@ -184,7 +184,10 @@ void Driver::Set(const TagFacts& tag, const std::string& value) {
         throw std::runtime_error(tag.name + " cannot be \"" + value +
                                  "\" with this scanner and the other settings. Allowed: " + Allowed(tag) + ".");
     std::string text = known ? *known : value;
-    Send(Message::SetText, Packed(tag.id), text.data());
+    const int answer = Ask(Message::SetText, Packed(tag.id), text.data());
+    if (ErrorCode(answer) == WrongValue) // of a text the driver tells no more
+        throw std::runtime_error(tag.name + " cannot be \"" + value + "\". It is: " + tag.meaning + ".");
+    Check(answer);
 }
 
 } // namespace host

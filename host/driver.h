@@ -23,6 +23,8 @@ struct ModuleRecord {
 constexpr int EndOfZone = -4522;
 constexpr int NoPage = -4401;
 constexpr int BatchSeparation = -4464; // in place of a page
+constexpr int WrongValue = -4501;
+constexpr int Cancelled = -4526;
 
 struct DriverError : std::runtime_error {
     DriverError(int errorCode, const std::string& text) : std::runtime_error(text), code(errorCode) {}

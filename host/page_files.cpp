@@ -55,16 +55,15 @@ std::vector<unsigned char> Inverted(const unsigned char* line, size_t size) {
 class SeparateFiles : public PageWriter {
 public:
     SeparateFiles(std::string folder, const char* extension) : m_Folder(std::move(folder)), m_Extension(extension) {}
-    std::string Write(const Page& page, const PageNumber& number) override {
-        const std::string name = number.FileName() + '.' + (page.IsJpeg() ? "jpg" : m_Extension);
-        PageFile file(m_Folder + '/' + name);
+    void Write(const Page& page, const PageNumber& number) override {
+        PageFile file(m_Folder + '/' + number.FileName() + '.' + (page.IsJpeg() ? "jpg" : m_Extension));
         if (page.IsJpeg()) // as the scanner made it
             std::fwrite(page.data.data(), 1, page.data.size(), file);
         else
             WritePixels(page, file);
         file.Finish();
-        return name;
     }
+    int LastSheet() const override { return HighestNumber(m_Folder, "page-"); }
 
 private:
     virtual void WritePixels(const Page& page, const PageFile& file) = 0;
@@ -124,7 +123,7 @@ private:
 // ---- One file for all ----
 class TiffFile : public PageWriter {
 public:
-    explicit TiffFile(const std::string& folder) : m_Path(folder + '/' + Name), m_Tiff(nullptr, TIFFCleanup) {}
+    explicit TiffFile(std::string folder) : m_Folder(std::move(folder)), m_Tiff(nullptr, TIFFCleanup) {}
     TiffFile(const TiffFile&) = delete;
     ~TiffFile() override {
         try {
@@ -132,7 +131,7 @@ public:
         } catch (const std::exception&) { // the scan has ended with an error, which is told
         }
     }
-    std::string Write(const Page& page, const PageNumber&) override {
+    void Write(const Page& page, const PageNumber&) override {
         errno = 0; // the library does not always tell a reason
         if (!m_Tiff) Open();
         const bool colour = page.samples == 3;
@@ -164,7 +163,6 @@ public:
         }
         if (!TIFFWriteDirectory(m_Tiff.get())) Fail(m_Path);
         m_bHasPages = true;
-        return Name;
     }
     void Finish() override {
         m_Tiff.reset();
@@ -172,9 +170,15 @@ public:
     }
 
 private:
-    static constexpr const char* Name = "pages.tif";
-
-    void Open() { // with the first page: a scan without any leaves the file of the scan before
+    // pages.tif, then pages-2.tif, ...: whatever an earlier scan has left, be it unfinished
+    std::string FreeName() const {
+        const int last = HighestNumber(m_Folder, "pages-");
+        const auto isThere = [&](const char* name) { return std::filesystem::exists(m_Folder + '/' + name); };
+        if (last == 0 && !isThere("pages.tif") && !isThere("pages.tif.part")) return "pages.tif";
+        return "pages-" + std::to_string(std::max(last, 1) + 1) + ".tif";
+    }
+    void Open() { // with the first page: a scan without any leaves no file
+        m_Path = m_Folder + '/' + FreeName();
         TIFFSetWarningHandler(nullptr);
         TIFFSetErrorHandler(nullptr);
         m_File = std::make_unique<PageFile>(m_Path);
@@ -182,7 +186,7 @@ private:
         if (!m_Tiff) Fail(m_Path);
     }
     template <class Value> void Set(uint32_t field, Value value) { TIFFSetField(m_Tiff.get(), field, value); }
-    std::string m_Path;
+    std::string m_Folder, m_Path;
     std::unique_ptr<PageFile> m_File;
     bool m_bHasPages = false;
     std::unique_ptr<TIFF, void (*)(TIFF*)> m_Tiff;

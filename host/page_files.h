@@ -1,4 +1,4 @@
-// Writes pages as files: one each, or one for all of them
+// Writes pages as files: one each, or one for all of them. What lies in the folder stays.
 #pragma once
 #include "host/page.h"
 #include "host/page_numbers.h"
@@ -9,8 +9,9 @@ namespace host {
 class PageWriter {
 public:
     virtual ~PageWriter() = default;
-    virtual std::string Write(const Page& page, const PageNumber& number) = 0; // the name of its file in the folder
-    virtual void Finish() {}                                                   // after the last page
+    virtual void Write(const Page& page, const PageNumber& number) = 0;
+    virtual int LastSheet() const { return 0; } // of the scans before: the next one needs another number
+    virtual void Finish() {}                    // after the last page
     static std::unique_ptr<PageWriter> Create(const std::string& format, const std::string& folder); // null: unknown
 };
 

@@ -1,5 +1,8 @@
 #include "host/page_numbers.h"
+#include <algorithm>
+#include <charconv>
 #include <cstdio>
+#include <filesystem>
 
 namespace host {
 
@@ -12,6 +15,17 @@ std::string PageNumber::FileName() const {
     char name[32];
     std::snprintf(name, sizeof name, "page-%03d-%s", sheet, back ? "back" : "front");
     return name + (window > 1 ? '-' + std::to_string(window) : "");
+}
+
+int HighestNumber(const std::string& folder, const std::string& beginning) {
+    int highest = 0;
+    for (const auto& file : std::filesystem::directory_iterator(folder)) {
+        const std::string name = file.path().filename();
+        int number = 0;
+        if (name.starts_with(beginning)) std::from_chars(&name[beginning.size()], &name[name.size()], number);
+        highest = std::max(highest, number);
+    }
+    return highest;
 }
 
 PageNumber PageCounter::Next(bool back) {

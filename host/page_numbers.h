@@ -13,6 +13,9 @@ struct PageNumber {
     std::string FileName() const; // "page-001-front", "page-001-front-2"
 };
 
+// The highest number that files of the folder have behind this beginning of their names, "page-"; 0: there are none
+int HighestNumber(const std::string& folder, const std::string& beginning);
+
 struct SheetLayout {
     bool backFirst = false;
     bool sidesAreSkipped = false; // then nothing tells whether two sides are of one sheet: each gets its own number
@@ -21,7 +24,7 @@ struct SheetLayout {
 
 class PageCounter {
 public:
-    explicit PageCounter(const SheetLayout& layout) : m_Layout(layout) {}
+    explicit PageCounter(const SheetLayout& layout, int lastSheet = 0) : m_Layout(layout), m_Last{lastSheet} {}
     PageNumber Next(bool back);
     void EndSheet() { m_bSheetIsOpen = false; } // at a separator
 

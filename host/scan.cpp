@@ -1,9 +1,12 @@
 // scan: scans what lies in the feeder and writes each page as a file
 #include "host/page_files.h"
+#include "platform/scanner/sheets.h"
+#include <atomic>
+#include <chrono>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>
-#include <set>
 #include <strings.h>
 
 using namespace host;
@@ -13,7 +16,7 @@ constexpr const char* Usage =
     "scan [--sheets DIR] [--out DIR] [--model NAME] [--connection NAME] [--set Tag=value]... [--format png|tiff|pnm]\n"
     "     [--tags] [--help]\n"
     "  --sheets      folder of pictures that lie in the scanner's feeder\n"
-    "  --out         folder for the pages (default: out)\n"
+    "  --out         folder for the pages (default: out); those that lie there stay\n"
     "  --model       TQ-7730X, TQ-3410 or TQ-5520\n"
     "  --connection  \"SCSI 3\", or the name of a USB device\n"
     "  --set         a setting by its name and the text of its choice\n"
@@ -114,47 +117,53 @@ void ListTags(Driver& driver, const TagList& tags) {
 }
 
 SheetLayout ReadLayout(Driver& driver, const TagList& tags) {
-    constexpr int BothSidesBackFirst = 5;
+    constexpr int BothSides = 4, BothSidesBackFirst = 5; // every side, whatever TagBlankSkip says
     const auto read = [&](const char* name) { return driver.GetLong(tags.Find(name)); };
-    return {.backFirst = read("ScanType") == BothSidesBackFirst || read("ReverseScanType") == 1,
-            .sidesAreSkipped = read("TagBlankSkip") != 0,
+    const int scanType = read("ScanType");
+    return {.backFirst = scanType == BothSidesBackFirst || read("ReverseScanType") == 1,
+            .sidesAreSkipped = read("TagBlankSkip") != 0 && scanType != BothSides && scanType != BothSidesBackFirst,
             .frontWindows = read("WindowCountFront"),
             .backWindows = read("WindowCountBack")};
 }
 
-// What an earlier scan has left in the folder passes for pages of this one, unless somebody says so.
-class EarlierPages {
-public:
-    explicit EarlierPages(const std::string& folder) : m_Folder(folder) {
-        for (const auto& file : std::filesystem::directory_iterator(folder))
-            if (const std::string name = file.path().filename(); name.starts_with("page-") || name == "pages.tif")
-                m_Names.insert(name);
-    }
-    EarlierPages(const EarlierPages&) = delete;
-    ~EarlierPages() {
-        if (!m_bReplaced || m_Names.empty()) return;
-        std::cerr << "Of an earlier scan, still in " << m_Folder << ": " << *m_Names.begin();
-        if (m_Names.size() > 1) std::cerr << " to " << *m_Names.rbegin() << ", " << m_Names.size() << " files";
-        std::cerr << '\n';
-    }
-    void Replace(const std::string& name) {
-        m_bReplaced = true;
-        m_Names.erase(name);
-    }
+// Among the sheets the pages would replace pictures, and be fed with the next scan.
+void KeepFromSheets(const std::string& out) {
+    const char* const sheets = std::getenv(SheetsVariable);
+    if (!sheets) return;
+    std::error_code missing;
+    std::filesystem::path folder = std::filesystem::weakly_canonical(std::filesystem::absolute(out));
+    for (; !equivalent(folder, sheets, missing); folder = folder.parent_path())
+        if (!folder.has_relative_path()) return;
+    throw UsageError("The pages cannot go to " + out + ": the sheets lie there. Choose another folder with --out");
+}
 
-private:
-    std::string m_Folder;
-    std::set<std::string> m_Names;
-    bool m_bReplaced = false;
-};
+// Ctrl-C ends the scan, and the pages that are there are kept. A second one ends the program at once.
+volatile std::sig_atomic_t stopSignal = 0;
+int Stopped() { return stopSignal ? Cancelled : 0; }
 
-void Scan(Driver& driver, PageWriter& writer, PageCounter counter, EarlierPages earlier) {
+void EndBy(int number) {
+    std::signal(number, SIG_DFL);
+    std::raise(number);
+}
+void Stop(int number) {
+    using namespace std::chrono;
+    constexpr milliseconds SamePress(100); // `timeout` sends its signal twice
+    static std::atomic<steady_clock::rep> first = 0;
+    const auto now = steady_clock::now().time_since_epoch();
+    steady_clock::rep before = 0;
+    if (first.compare_exchange_strong(before, now.count()) || now - steady_clock::duration(before) < SamePress)
+        stopSignal = number;
+    else
+        EndBy(number);
+}
+
+void Scan(Driver& driver, PageWriter& writer, PageCounter counter) {
     PageReader reader(driver);
     bool hadPaper = false;
     for (Page page; reader.Read(page); hadPaper = true) {
         if (page.isImage) {
             const PageNumber number = counter.Next(page.back);
-            earlier.Replace(writer.Write(page, number));
+            writer.Write(page, number);
             std::cout << number.Describe() << ": " << page.Describe() << '\n';
             for (const Barcode& barcode : page.barcodes) std::cout << "barcode " << barcode.Describe() << '\n';
         } else {
@@ -162,6 +171,7 @@ void Scan(Driver& driver, PageWriter& writer, PageCounter counter, EarlierPages 
         }
         if (page.separates) std::cout << "separator\n";
         std::cout.flush();
+        driver.Check(Stopped());
     }
     writer.Finish();
     if (!hadPaper) driver.Check(NoPage);
@@ -172,6 +182,7 @@ int Run(const Options& options) {
         std::cout << Usage;
         return 0;
     }
+    if (!options.listTags) KeepFromSheets(options.out);
     const std::string here = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     const TagList tags(here + "/tags.tsv");
     Driver driver(here + "/TQ7730X.pxn");
@@ -183,12 +194,16 @@ int Run(const Options& options) {
     }
     const auto writer = PageWriter::Create(options.format, options.out);
     if (!writer) throw UsageError("The format can be png, tiff or pnm, not \"" + options.format + "\"");
-    Scan(driver, *writer, PageCounter(ReadLayout(driver, tags)), EarlierPages(options.out));
-    return 0;
+    for (const int number : {SIGINT, SIGTERM, SIGPIPE}) std::signal(number, Stop);
+    driver.Send(Message::SetLong, tags.IdOf("YieldProc"), reinterpret_cast<const void*>(Stopped));
+    Scan(driver, *writer, PageCounter(ReadLayout(driver, tags), writer->LastSheet()));
+    const int leftOut = platform::PicturesLeftOut();
+    if (leftOut) std::cerr << "Not everything was scanned. Files named above: " << leftOut << '\n';
+    return leftOut ? 1 : 0;
 }
 } // namespace
 
-int main(int count, char** words) {
+static int RunAndTell(int count, char** words) {
     try {
         return Run(ReadOptions(count, words));
     } catch (const UsageError& error) {
@@ -202,4 +217,10 @@ int main(int count, char** words) {
         std::cerr << error.what() << "\n";
     }
     return 1;
+}
+
+int main(int count, char** words) {
+    const int status = RunAndTell(count, words);
+    if (stopSignal) EndBy(stopSignal); // whoever started the program sees why it ended
+    return status;
 }

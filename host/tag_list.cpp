@@ -3,6 +3,7 @@
 #include <cctype>
 #include <cstdlib>
 #include <fstream>
+#include <numeric>
 #include <sstream>
 #include <stdexcept>
 #include <string_view>
@@ -37,6 +38,21 @@ int TagList::IdOf(const std::string& name) const {
     return address != m_Addresses.end() ? address->id : Find(name).id;
 }
 
+// How many letters must change, come or go to make one word of the other
+static size_t Distance(const std::string& from, const std::string& to) {
+    std::vector<size_t> row(to.size() + 1); // to each beginning of `to`
+    std::iota(row.begin(), row.end(), 0);
+    for (const char letter : from) {
+        size_t diagonal = row[0]++;
+        for (size_t i = 0; i < to.size(); ++i) {
+            const size_t changed = diagonal + (letter != to[i]);
+            diagonal = row[i + 1];
+            row[i + 1] = std::min({changed, diagonal + 1, row[i] + 1});
+        }
+    }
+    return row.back();
+}
+
 const TagFacts& TagList::Find(const std::string& name) const {
     for (const TagFacts& tag : m_Tags)
         if (strcasecmp(tag.name.c_str(), name.c_str()) == 0) return tag;
@@ -45,9 +61,11 @@ const TagFacts& TagList::Find(const std::string& name) const {
         for (char& letter : text) letter = char(std::tolower(static_cast<unsigned char>(letter)));
         return text;
     };
+    constexpr size_t Misspelled = 2;
     std::string near;
     for (const TagFacts& tag : m_Tags)
-        if (!name.empty() && lower(tag.name).find(lower(name)) != std::string::npos)
+        if (!name.empty() && (lower(tag.name).find(lower(name)) != std::string::npos ||
+                              Distance(lower(tag.name), lower(name)) <= Misspelled))
             near += (near.empty() ? " Near: " : ", ") + tag.name;
     throw std::runtime_error("There is no setting \"" + name + "\"." +
                              (near.empty() ? " --tags lists them all." : near + "."));

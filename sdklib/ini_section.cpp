@@ -1,5 +1,6 @@
 #include "sdklib/ini_section.h"
 #include "platform/windows.h"
+#include <cstring>
 #include <map>
 
 namespace {
@@ -27,17 +28,24 @@ std::string KeyOf(const std::string& line) {
     const std::string key = line.substr(0, line.find('='));
     return key.substr(0, key.find_last_not_of(" \t") + 1);
 }
+// Whoever reads it takes blanks and one pair of quotes from its ends.
+std::string Quoted(const std::string& value) {
+    const bool loses = !value.empty() && (std::strchr(" \t\"'", value.front()) || std::strchr(" \t", value.back()));
+    return loses ? '"' + value + '"' : value;
+}
 } // namespace
 
-bool WriteIniValues(const std::string& section, const IniValues& values, const char* file) {
+bool WriteIniValues(const std::string& section, const IniValues& values, const char* file,
+                    const std::function<bool(const std::string& key)>& isReplaced) {
     std::vector<std::string> lines;
     if (!ReadSection(section, file, lines)) return false;
+    if (isReplaced) std::erase_if(lines, [&](const std::string& line) { return isReplaced(KeyOf(line)); });
     std::map<std::string, size_t, WithoutCase> places;
     for (size_t i = 0; i < lines.size(); ++i) places.emplace(KeyOf(lines[i]), i);
     for (const auto& [key, value] : values) {
         const auto [place, isNew] = places.emplace(key, lines.size());
         if (isNew) lines.emplace_back();
-        lines[place->second].assign(key).append("=").append(value);
+        lines[place->second].assign(key).append("=").append(Quoted(value));
     }
     std::string text;
     for (const std::string& line : lines) text += line + '\0';

@@ -23,8 +23,8 @@ bool BexaDriver::IsImageAnalysable() {
     return Compression == NoCompression && BitsPerSample == 1 && SamplesPerPixel == 1 && FilterTextEnhanced == 0 &&
            DitherPattern(*this) != DitherPatternOfScanner;
 }
-bool BexaDriver::IsImageAutoSize() { return TagAutoSize != 0 && !m_ReSamplingSides.IsBoth() && IsImageAnalysable(); }
-bool BexaDriver::IsImageBlankSkip() { return TagBlankSkip != 0 && !m_ReSamplingSides.IsBoth() && IsImageAnalysable(); }
+bool BexaDriver::IsImageAutoSize() { return TagAutoSize != 0 && !IsReSampled() && IsImageAnalysable(); }
+bool BexaDriver::IsImageBlankSkip() { return TagBlankSkip != 0 && !IsReSampled() && IsImageAnalysable(); }
 
 static bool NeedOneScanEach(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second) {
     const auto differ = [](int one, int other) { return one != 0 && other != 0 && one != other; };

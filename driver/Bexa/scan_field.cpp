@@ -24,10 +24,10 @@ AreaPixels InPixels(const InchArea& area, const Rational& resolution) {
 InchArea HostArea(Driver& driver) {
     const int window = driver.Window;
     const Selected first(driver.Window, window ? window : 1);
-    const bool fixed = driver.IsNoPageDetection();
-    const auto read = [&](InchTagC& tag) { return fixed ? tag.Stored(0) : tag.GetChoice().defaultValue; };
-    return {read(driver.XPositionInch), read(driver.YPositionInch), read(driver.ImageWidthInch),
-            read(driver.ImageLengthInch)};
+    if (!driver.IsNoPageDetection())
+        return {0, 0, driver.GetAxisRange(Horizontal).second, driver.GetAxisRange(Vertical).second};
+    return {driver.XPositionInch.Stored(0), driver.YPositionInch.Stored(0), driver.ImageWidthInch.Stored(0),
+            driver.ImageLengthInch.Stored(0)};
 }
 
 // Deskew and border removal need the paper's edges. The host's area is cut out when they are done.
@@ -67,7 +67,7 @@ AreaPixels TurnedToScanner(const AreaPixels& area, const PaperPixels& paper, int
 }
 
 const DetectedArea& FindDetectedArea(const Driver& driver) {
-    const auto& [front, back] = driver.m_DetectedArea;
+    const DetectedArea &front = driver.m_Sides.front.areaInImage, &back = driver.m_Sides.back.areaInImage;
     if (!front.bValid && !back.bValid) ThrowError(PixError::Software);
     return front.bValid ? front : back;
 }
@@ -75,10 +75,10 @@ const DetectedArea& FindDetectedArea(const Driver& driver) {
 // Where the area that was found lies in the scanner: it has been measured from the corner of the sheet.
 InchArea FoundInScanner(Driver& driver) {
     const CHardPaperSize& sheet = driver.m_HardPaperSizeDetect;
-    const DirectionResult& direction = driver.m_DirectionResult.of(driver.m_bKor_Front);
+    const DirectionResult& direction = driver.Side().direction;
     InchArea area = Inches(driver.m_ScanAreaInches);
     if (driver.RecognizeDirection == 0 || direction.bDetected || direction.bRequested) {
-        const ScanAreaRecord& found = driver.m_MultiScanState.AreaOf(driver.m_bKor_Front);
+        const ScanAreaRecord& found = driver.Side().area;
         area = {Rational(found.lX, found.lXResolution), Rational(found.lY, found.lYResolution),
                 Rational(found.lWidth, found.lXResolution), Rational(found.lLength, found.lYResolution)};
     }
@@ -115,7 +115,7 @@ AreaPixels PlaceInScanner(const Driver& driver, AreaPixels area, int feedWidth, 
 PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
     if (TagAutoSize == 1) {
         PaperSizeInfo field = SDK_DRIVERC::GetPaperSize(asFed);
-        const bool turnedByText = IsDirectionFound(*this) && m_DirectionResult.of(m_bKor_Front).turn.IsSideways();
+        const bool turnedByText = IsDirectionFound(*this) && Side().direction.turn.IsSideways();
         if (turnedByText || Turn::OfSetting(DataOrientation).IsSideways()) std::swap(field.OutWidth, field.OutLength);
         return field;
     }
@@ -177,8 +177,7 @@ int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixe
         const AreaPixels area = InPixels(OnPage(part, width, length, *this), resolution);
         return inScanner(TurnedToScanner(withMargin(area, margin), paper, KorScanOrientation));
     };
-    const Turn rotation =
-        IsDirectionFound(*this) ? m_DirectionResult.of(m_bKor_Front).turn : Turn::OfSetting(KorScanOrientation);
+    const Turn rotation = IsDirectionFound(*this) ? Side().direction.turn : Turn::OfSetting(KorScanOrientation);
 
     AreaPixels area;
     territory.HostArea = {};

@@ -87,7 +87,7 @@ void SendFeeding(Driver& driver, bool batch, bool scanning) {
 }
 
 void SendAccessories(Driver& driver) {
-    const bool kept = driver.m_ReSamplingSides.IsBoth();
+    const bool kept = driver.IsReSampled();
     Command<BexaDefineScanModeDataAddon> page;
     page.Set<"Imprinter">(PrintsOnPaper(driver));
     page.Set<"Deskew">(driver.AutoDeskew);

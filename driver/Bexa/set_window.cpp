@@ -67,7 +67,7 @@ Turn UprightRotation(Driver& driver) {
 Turn WindowRotation(Driver& driver, bool front) {
     if (!driver.m_ScannerState.Is(bScan))
         return IsDirectionFound(driver) ? UprightRotation(driver) : driver.GetImageRotation(true);
-    const bool sizeIsOpen = driver.TagAutoSize != 0 && !driver.m_MultiScanState.AreaOf(front).bSizeNotice;
+    const bool sizeIsOpen = driver.TagAutoSize != 0 && !driver.m_Sides.of(front).area.bSizeNotice;
     return driver.GetImageRotation(!sizeIsOpen || driver.GetReSamplingAutoSizeOnly());
 }
 
@@ -75,8 +75,7 @@ Turn WindowRotation(Driver& driver, bool front) {
 AreaPixels WholeField(Driver& driver, int unit) {
     int margin = driver.Deskew != 0 ? driver.GetDeskewMargin() : int(driver.Marginmm);
     // What is not scanned now cannot be looked at, or be sent again from the scanner's memory.
-    if (driver.TagAutoSizeMedthod == SizeMethod::ByImage || driver.m_ReSamplingSides.IsBoth())
-        margin = std::max(margin, 0);
+    if (driver.TagAutoSizeMedthod == SizeMethod::ByImage || driver.IsReSampled()) margin = std::max(margin, 0);
     const int above = PixelsFromMillimetres(margin, unit);
     return {0, -above, driver.GetInquiryWidthPixels(unit), driver.GetMaxLengthPixels(unit) + 2 * std::max(above, 0)};
 }
@@ -86,7 +85,7 @@ AreaPixels WantedArea(Driver& driver, ScanAreaRecord& found, int unit, int x, in
     if (!fixedSize && !found.bSizeNotice) return WholeField(driver, unit);
 
     // A page that will be taken from the scanner's memory again is scanned with nothing cut off.
-    const bool keptInScanner = fixedSize && driver.m_ReSamplingSides.IsBoth() && !driver.m_ScannerState.Is(bScan);
+    const bool keptInScanner = fixedSize && driver.IsReSampled() && !driver.m_ScannerState.Is(bScan);
     const int margin = driver.Marginmm;
     const Selected cut(driver.Marginmm, keptInScanner ? std::max(margin, 0) : margin);
     const ImageTerritoryInfo territory = driver.ImageTerritoryPLUS_Margin(
@@ -126,7 +125,7 @@ void BexaDriver::SetWindow(bool back, int samples, int bits, int xResolution, in
     const bool negative = back != (ReverseScanType != 0);
     const Selected selected(Window, TagReadPage & SidesCode::SkipBlank ? int(Window) : negative ? -number : number);
 
-    ScanAreaRecord& found = m_MultiScanState.AreaOf(!back);
+    ScanAreaRecord& found = m_Sides.of(!back).area;
     const bool scanning = m_ScannerState.Is(bScan);
     const ScopedValue side(m_bKor_Front, !back); // a page that lies sideways has its area elsewhere on its back
     const Turn rotation = WindowRotation(*this, !back);

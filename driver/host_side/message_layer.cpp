@@ -157,12 +157,6 @@ Then EndZone(HostCall& call) {
     return Then::Framework;
 }
 
-Then EndStack(HostCall& call) {
-    call.driver.m_dwStackEndTick = GetTickCount();
-    call.driver.m_bStackEnded = true;
-    return Then::Framework;
-}
-
 // An error is packed, or the bare code as dialogs answer it.
 int CodeOf(int answer) { return answer >> 16 == -1 ? answer : answer >> 16; }
 
@@ -208,8 +202,6 @@ Then ReadLong(HostCall& call) {
     switch (call.Id()) {
     case TagId::ImageWidth: return ReadImageSize(call, true);
     case TagId::ImageLength: return ReadImageSize(call, false);
-    case TagId::Brightness:
-        return driver.FilterTextEnhanced != 0 ? call.Finish(driver.TextEnhanceBrightness) : Then::Framework;
     case TagId::ScanType: return call.Finish(driver.ScanType.GetLongManualFeed(call.Index()));
     default: return Then::Framework;
     }
@@ -255,21 +247,15 @@ Then SetImprinterText(HostCall& call) {
     return Then::Finished;
 }
 
-Then SetBrightness(HostCall& call) {
-    Driver& driver = call.driver;
-    if (driver.FilterTextEnhanced == 0) return Then::Framework;
-    const ChangesOf own(driver.Brightness);
-    driver.TextEnhanceBrightness.SetLong(call.Index(), BrightnessLevel(driver, call.Number2()));
-    return Then::Finished;
-}
-
 Then SetLong(HostCall& call) {
     Driver& driver = call.driver;
     switch (call.Id()) {
     case TagId::EndorserIncStart:
     case TagId::EndorserIncStart2:
         return driver.IsTwainHost() && driver.m_bStackEnded ? Then::Finished : Then::Framework;
-    case TagId::Brightness: return SetBrightness(call);
+    case TagId::Brightness:
+        driver.Brightness.CheckIndex(call.Index()); // a driver that was not started has none: the framework is silent
+        return Then::Framework;
     case TagId::ScanType: driver.ScanType.SetLongManualFeed(call.Index(), call.Number2()); return Then::Finished;
     default: return Then::Framework;
     }
@@ -308,7 +294,6 @@ constexpr PreHandler PreHandlers[] = {{PixDrv::SetNext, DetachNext},
                                       {PixDrv::SaveFileEx, UseSettingsFile},
                                       {PixDrv::RestoreFileEx, UseSettingsFile},
                                       {PixDrv::NewStack, NewStack},
-                                      {PixDrv::EndStack, EndStack},
                                       {PixDrv::EndZone, EndZone},
                                       {PixDrv::PageLoaded, AskForPaper},
                                       {PixDrv::ScanAheadClear, DropPagesAhead},
@@ -365,6 +350,14 @@ void AfterNewStack(HostCall& call, int code) {
     driver.m_bWaitFilterThread = IsSetscanOptionOn("WaitFilterThread");
     if (code == 0) return;
     driver.m_bNewStackPending = false;
+    LeaveRunZone(call, code);
+}
+
+void AfterEndStack(HostCall& call, int code) {
+    if (code == 0) {
+        call.driver.m_dwStackEndTick = GetTickCount();
+        call.driver.m_bStackEnded = true;
+    }
     LeaveRunZone(call, code);
 }
 
@@ -430,7 +423,7 @@ constexpr PostHandler PostHandlers[] = {
     {PixDrv::SetNext, WaitForFilterThread},   {PixDrv::GetLong, AnswerHostsId},
     {PixDrv::SetAscii, NoteHostsAbility},     {PixDrv::SetLong, AfterSetLong},
     {PixDrv::NewStack, AfterNewStack},        {PixDrv::NewZone, LeaveRunZone},
-    {PixDrv::EndStack, LeaveRunZone},         {PixDrv::Data, AfterData},
+    {PixDrv::EndStack, AfterEndStack},        {PixDrv::Data, AfterData},
     {PixDrv::PageLoaded, AfterPaperQuestion}, {PixDrv::ScanAheadClear, EjectSheetsAhead},
 };
 

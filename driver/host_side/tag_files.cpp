@@ -6,6 +6,7 @@
 #include "sdklib/setscan_ini.h"
 #include "sdklib/tags/settings_file.h"
 #include "sdklib/tags/tag_scopes.h"
+#include <algorithm>
 #include <cstring>
 
 // Below the user's application data, so that every host of a TWAIN layer has a file of its own. Empty: no such file.
@@ -30,10 +31,26 @@ template <class Callback> static void LogStart(const char* operation, const std:
     WriteDriverLogF("%s: lpfnCallback=0x%08zx", operation, function ? reinterpret_cast<intptr_t>(*function) : 0);
 }
 
-static std::string TagOfKey(const char* key) { return std::string(key, std::strcspn(key, "(.")); }
-static bool IsStringTag(SDK_DRIVERC& driver, const std::string& name) {
-    const SDKTagBaseC* const tag = driver.FindTagByNameNE(name);
+// ---- Texts: the host may keep them in an ini file of its own. That takes quotes and blanks from their ends and knows
+// no control characters, so a text that has them is escaped behind a mark. Some are escaped always.
+static constexpr char EscapedMark = '=';
+
+static bool IsPlain(const std::string& text) {
+    const auto isControl = [](unsigned char character) { return character < ' '; };
+    return text.empty() ||
+           (!std::strchr(" \"'=", text.front()) && text.back() != ' ' && std::ranges::none_of(text, isControl));
+}
+static bool IsStringTag(SDK_DRIVERC& driver, const std::string& key) {
+    const SDKTagBaseC* const tag = driver.FindTagByNameNE(TagOfKey(key));
     return tag && driver.m_AsciiTagList.Contains(*tag);
+}
+static std::string ToFile(SDK_DRIVERC& driver, const char* key, const std::string& text) {
+    if (IsStringTag(driver, key)) return EscapeText(text);
+    return IsPlain(text) ? text : EscapedMark + EscapeText(text);
+}
+static std::string FromFile(SDK_DRIVERC& driver, const char* key, const std::string& text) {
+    if (IsStringTag(driver, key)) return UnescapeText(text);
+    return text.starts_with(EscapedMark) ? UnescapeText(text.substr(1)) : text;
 }
 
 void SDK_DRIVERC::TagSaveFileEx(const WriteProfileProc& write, const char* file) {
@@ -46,8 +63,7 @@ void SDK_DRIVERC::TagSaveFileEx(const WriteProfileProc& write, const char* file)
     std::string ownFile;
     const auto writeEscaped = [&](const char* section, const char* key, const char* value, const char* toFile) {
         WriteDriverLogF("  %s=%.255s", key, value);
-        return IsStringTag(*this, TagOfKey(key)) ? write(section, key, EscapeText(value).c_str(), toFile)
-                                                 : write(section, key, value, toFile);
+        return write(section, key, ToFile(*this, key, value).c_str(), toFile);
     };
     SDKDriverBaseC::TagSaveFileEx(writeEscaped, ChooseFile(*this, file, ownFile));
 }
@@ -66,12 +82,12 @@ void SDK_DRIVERC::TagRestoreFileEx(const ReadProfileProc& read, const char* file
         const int count = read(section, key, whenMissing, buffer, size, fromFile);
         buffer[size - 1] = '\0';
         WriteDriverLogF("  %s=%.255s (default=%s)", key, buffer, whenMissing);
-        if (IsStringTag(*this, TagOfKey(key))) std::strcpy(buffer, UnescapeText(buffer).c_str());
+        std::strcpy(buffer, FromFile(*this, key, buffer).c_str()); // never longer
         return count;
     };
     // What else the file holds counts over the preference, so that comes first.
     const char* const preference = UserPreference.GetName();
-    char selected[64];
+    char selected[128]; // also while each character is escaped
     const int count = readText(GetScannerKeyName().c_str(), preference, "", selected, sizeof selected, chosen);
     if (count < 0) ThrowError(count);
     const int preferenceResult = UserPreference.SelectAndLoad(selected); // empty: none is selected

@@ -18,8 +18,8 @@ void CheckStop(Driver& d, int procCode) {
     try {
         if (procCode != PaperQuestion && d.m_bScanCancel) d.m_bPanelStopPending = true;
         d.CheckPanelStop(procCode);
-        const bool isSheetNext = !d.m_ScannerState.Is(bScan);
-        if (d.m_bPanelStopPending || (isSheetNext && d.m_bScanStopRequest)) ThrowError(PixError::NoPage);
+        if (d.m_bPanelStopPending) ThrowError(PixError::NoPage);
+        if (!d.m_ScannerState.Is(bScan)) CheckStopKey(d);
     } catch (int code) {
         if (code == PixError::NoPage) d.m_bScanStopRequest = true;
         throw;
@@ -29,7 +29,7 @@ void CheckStop(Driver& d, int procCode) {
 void FeedSide(Driver& d, int procCode) {
     if (!d.IsPageBuffered()) CheckStop(d, procCode);
     d.CheckSheetLost();
-    if (d.m_ReSamplingSides.IsBoth() && !d.m_ScannerState.Is(bScan)) {
+    if (d.IsReSampled() && !d.m_ScannerState.Is(bScan)) {
         d.FeedPage();
         CreateFilterParams(d);
     }
@@ -124,7 +124,7 @@ bool IsSideBlank(Driver& d, int procCode) {
 
 bool BlankSkipFunction(Driver& d, int procCode) {
     WriteDriverLog("BlankSkipFunction Start");
-    if (d.m_MultiScanState.WindowsOf(d.m_bKor_Front).bBlankSkipDone) {
+    if (d.Side().isJudged) {
         WriteDriverLog("BlankSkipFunction return lpWindow");
         return true;
     }
@@ -133,8 +133,8 @@ bool BlankSkipFunction(Driver& d, int procCode) {
         while (isSameScan && IsSideBlank(d, procCode)) isSameScan = GoToNextSide(d);
     });
     if (!isSameScan) return false;
-    d.m_MultiScanState.WindowsOf(d.m_bKor_Front).bBlankSkipDone = true;
-    if (d.m_ReSamplingSides.IsBoth()) EraseJudgedPage(d); // it was a copy
+    d.Side().isJudged = true;
+    if (d.IsReSampled()) EraseJudgedPage(d); // it was a copy
     return true;
 }
 
@@ -143,6 +143,11 @@ void PrepareBlankSkip(Driver& d, int procCode) {
     if (d.m_bKor_Front) d.FeedPage();
     if (procCode != Continuation || d.m_ScannerState.Is(bParameterSet) || d.m_ScannerState.Is(bScan)) return;
     d.SetScanAhead();
+}
+
+void CheckStopKey(Driver& d) {
+    if (d.m_bScanStopRequest) ThrowError(PixError::NoPage);
+    if (d.m_bStopKeyPending.exchange(false)) d.m_bScanStopRequest = true;
 }
 
 bool IsSideWaiting(Driver& d) {

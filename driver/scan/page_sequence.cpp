@@ -61,7 +61,7 @@ void FindPageSize(Driver& d, int procCode) {
         ReScanNotice(d, Notice::Size, true);
         d.RestoreScanArea(d.Window);
         EraseSideInWork(d);
-    } else if (!d.m_ReSamplingSides.IsBoth()) {
+    } else if (!d.IsReSampled()) {
         ReadPageForSize(d);
     }
 }
@@ -81,20 +81,13 @@ bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
     PrepareBlankSkip(d, procCode);
     if (procCode != Continuation) return true;
     // Behind a blank side another one is in work, and its detectors may want other images.
-    if (SkipsBlankPages(d) && d.m_ReSamplingSides.IsBoth()) requests = CollectImageRequests(d);
+    if (SkipsBlankPages(d) && d.IsReSampled()) requests = CollectImageRequests(d);
     ReScanDirectionNotice(d);
     MultiScan(d, std::move(requests));
-    if (!d.m_ReSamplingSides.IsBoth() || !IsSizeOpen(d)) return true;
+    if (!d.IsReSampled() || !IsSizeOpen(d)) return true;
     ReScanNotice(d, Notice::Size); // automatic size was set after the side had been looked at
     d.RestoreScanArea(d.Window);
     return true;
-}
-
-// The stop key lets one more sheet through. Asked before that sheet is loaded: a loaded one would leave unscanned.
-void CheckStopKey(Driver& d) {
-    if (d.IsPageBuffered() || IsSideWaiting(d) || d.ScanAhead == 1) return;
-    if (d.m_bScanStopRequest) ThrowError(PixError::NoPage);
-    if (d.m_bStopKeyPending.exchange(false)) d.m_bScanStopRequest = true;
 }
 
 enum class AfterError { None, Finish, Repeat, JudgeAgain };
@@ -144,7 +137,7 @@ AfterError ScanErrProc(Driver& d, int error) {
 void SDK_DRIVERC::PageScan(int procCode) {
     constexpr int ForNextSheet = 256;
     WriteDriverLogF("PageScanCommon Start    ->   Proc Code = %d", procCode);
-    LogState(m_ScannerState, m_MultiScanState.WindowsOf(m_bKor_Front).bBlankSkipDone);
+    LogState(m_ScannerState, Side().isJudged);
     if (m_ScannerSeparation.Get() == CScannerSeparation::None && !m_ScannerState.Is(bScan) &&
         (GetScannerStatus(ForNextSheet) & PanelSeparation))
         m_ScannerSeparation.SetThisPage();
@@ -157,10 +150,11 @@ void SDK_DRIVERC::PageScan(int procCode) {
             RefreshSide();
             const int window = Window;
             if (!m_bPageFed && (window == 0 || window == 1) && error == AfterError::None) {
-                if (procCode != Continuation) CheckStopKey(*this);
+                if (procCode != Continuation && !IsPageBuffered() && !IsSideWaiting(*this) && ScanAhead != 1)
+                    CheckStopKey(*this);
                 FeedPage();
             }
-            const bool isJudged = m_ReSamplingSides.IsFront() && !m_ReSamplingSides.IsBack();
+            const bool isJudged = m_ReSampling == ReSampling::Off;
             const bool isRepeated = error != AfterError::None;
             std::unique_ptr<CFilterParams> requests;
             if (procCode != Continuation || isRepeated || !isJudged) requests = JudgePage(*this, procCode, isRepeated);
@@ -177,7 +171,7 @@ void SDK_DRIVERC::PageScan(int procCode) {
 }
 
 void SDK_DRIVERC::SetScanAhead() {
-    const bool isReSampled = m_ReSamplingSides.IsBoth();
+    const bool isReSampled = IsReSampled();
     if (isReSampled) SetReSamplingScanAhead(*this);
     const bool isStarted = m_ScannerState.Is(isReSampled ? bReSamplingScan : bScan);
     if (IsPageBuffered()) return;

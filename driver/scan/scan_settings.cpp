@@ -33,7 +33,7 @@ ImageParameterRecord GetImageParameters(Driver& d) {
 void SDK_DRIVERC::TakeSettings() {
     m_LastImageParameter = GetImageParameters(*this);
     m_bSidesShareSettings = IsFrontBackSameSetting();
-    if (!m_ScannerState.Is(bScan)) m_ReSamplingSides.Clear();
+    if (!m_ScannerState.Is(bScan)) m_ReSampling = ReSampling::Open;
     if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
     m_lDetectJobSepMode = DetectJobSep;
     BuildBatchScanSize();

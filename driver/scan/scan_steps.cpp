@@ -62,7 +62,8 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
     m_bSidesShareSettings = IsFrontBackSameSetting();
     DataEraseIfChanged();
     bool isLoaded = false;
-    m_bScanTypeLocked = true; // the sheet is loaded for it
+    std::exception_ptr error;
+    m_bScanTypeLocked = true; // whatever is changed while the sheet is looked at, in a prescan's viewer for one
     try {
         if (EraseLostPages()) CheckSheetLost();
         TestUnitReady();
@@ -71,10 +72,11 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
         isLoaded = ScanPageLoadedProc(flags);
     } catch (...) {
         if (CaughtError() != PixError::NoPage && IsSideWaiting(*this)) AbandonLoadedPage(); // as after any failed scan
-        SaveEndorserCounters();
-        throw;
+        error = std::current_exception();
     }
+    m_bScanTypeLocked = isLoaded; // from here on only for a sheet that waits
     SaveEndorserCounters();
+    if (error) std::rethrow_exception(error);
     return isLoaded;
 }
 

@@ -6,12 +6,12 @@
 namespace {
 bool KeepsSize(Driver& d) { return IsSizeFoundOnce(d) && d.m_bScanAheadActive; }
 
+SideOfSheet SizeAlone(const SideOfSheet& side) { return {.area = side.area, .areaInImage = side.areaInImage}; }
+
 SheetInWork NextSheet(Driver& d) {
     SheetInWork next;
     if (!KeepsSize(d)) return next;
-    next.m_MultiScanState.FrontArea = d.m_MultiScanState.FrontArea;
-    next.m_MultiScanState.BackArea = d.m_MultiScanState.BackArea;
-    next.m_DetectedArea = d.m_DetectedArea;
+    next.m_Sides = {SizeAlone(d.m_Sides.front), SizeAlone(d.m_Sides.back)};
     next.m_HardPaperSizeDetect = d.m_HardPaperSizeDetect;
     std::ranges::copy(d.m_SizeDetectMargins, next.m_SizeDetectMargins);
     return next;
@@ -31,7 +31,7 @@ void SheetIsDone(Driver& d, SideEnd end) {
                cameAsScanned = d.m_bComesAsScanned;
     d.Sheet() = NextSheet(d);
     if (isNextScanned) return d.MarkSidesInProcess(d.m_bBothSides, d.m_bKor_Front);
-    if (end != SideEnd::Blank) d.m_ReSamplingSides.Clear(); // a blank sheet is followed by others like it
+    if (end != SideEnd::Blank) d.m_ReSampling = ReSampling::Open; // a blank sheet is followed by others like it
     d.AllReset(keepsSize ? bPageProcessingTagsPut : 0u, FlagsOfOneScan);
     if (!cameAsScanned) return;
     if (d.m_bScanning) d.Window = d.m_nWindow; // the page loop had told only the settings of that sheet
@@ -43,23 +43,21 @@ void SideIsDone(Driver& d, bool front, SideEnd end) {
     FrontBackFlags& toCome = d.m_PageProcessingSides;
     toCome.of(front) = false;
     ReSamplingEnd(d, front);
-    d.m_MultiScanState.WindowsOf(front) = {};
+    const bool keepsSize = IsSizeFoundOnce(d);
+    SideOfSheet& side = d.m_Sides.of(front);
+    side = keepsSize ? SizeAlone(side) : SideOfSheet();
     d.m_PatchResult = {};
     d.m_bPageFed = false;
-    d.m_DirectionResult.of(front) = {};
     if (d.RecognizeDirection != 0) d.RecognizedAngle = Turn().AsSetting();
-    if (!IsSizeFoundOnce(d))
-        d.m_MultiScanState.AreaOf(front) = {};
-    else if (!d.m_ScannerState.Is(bPageProcessingTagsPut))
-        d.MirrorDetectedArea();
+    if (keepsSize && !d.m_ScannerState.Is(bPageProcessingTagsPut)) d.MirrorDetectedArea();
     if (toCome.IsNone()) SheetIsDone(d, end);
 }
 
-bool IsSentForGood(Driver& d) { return d.m_ScannerState.Is(bScan) && !d.m_ReSamplingSides.IsBoth(); }
+bool IsSentForGood(Driver& d) { return d.m_ScannerState.Is(bScan) && !d.IsReSampled(); }
 
 void PagesAreLost(Driver& d) {
     d.DataErase(BothSidesOfSheet);
-    d.m_ReSamplingSides.Clear();
+    d.m_ReSampling = ReSampling::Open;
 }
 
 void SheetIsGone(Driver& d) {

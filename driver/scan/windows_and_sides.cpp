@@ -77,7 +77,7 @@ void SDK_DRIVERC::IncrementPageCounters(bool front) {
     if (!eachSide || !m_bBothSides || !front) countOn(TagFeedCount, 1);
 }
 void SDK_DRIVERC::CountPage() {
-    if (!m_ReSamplingSides.IsBoth()) IncrementPageCounters(m_bKor_Front);
+    if (!IsReSampled()) IncrementPageCounters(m_bKor_Front);
     AllReset(0, bStartSCSIReadDataSendDoneYes);
 }
 
@@ -96,13 +96,13 @@ bool IsLastWindowOfSide(Driver& d) {
 
 void SDK_DRIVERC::PutPageProcessingTags() {
     PutCarried(*this, std::make_unique<SDKMsgTagLongC>(TagId::LastPageSide, m_bKor_Front ? 0 : 1));
-    const DirectionResult& direction = m_DirectionResult.of(m_bKor_Front);
+    const DirectionResult& direction = Side().direction;
     if (RecognizeDirection != 0 && direction.bRequested) {
         const int quarterTurn = direction.bDetected ? direction.turn.AsSetting() : 0;
         PutCarried(*this, std::make_unique<SDKMsgTagLongC>(RecognizedAngle.GetTagId(), quarterTurn));
     }
     GetEndorserString();
-    if (m_bReSamplingNotErase || (m_ReSamplingSides.IsBoth() && !IsLastWindowOfSide(*this))) return;
+    if (m_bReSamplingNotErase || (IsReSampled() && !IsLastWindowOfSide(*this))) return;
     // A separator that is ejected gives no image of its other side either.
     const bool front = m_bKor_Front, skipsOtherSide = std::exchange(m_bSeparatorBothSides, false) && IsFirstScanSide();
     SideIsDone(*this, front, SideEnd::Delivered);

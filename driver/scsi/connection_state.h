@@ -14,6 +14,7 @@ struct ConnectionState {
     std::atomic<int> m_lHardwareError = 0;
     std::atomic<int> m_nSheetLostBy = 0;    // the error that took the fed sheet out of the scanner
     std::atomic<bool> m_bPagesLost = false; // another thread has met it: the scan thread erases at its next step
+    std::atomic<bool> m_bStoredCountersAreOld = false; // the imprinter has counted on, but they could not be saved
 
     // The host's thread sets these when the driver starts; the others only read them.
     int m_MaxTransferBytes = 0;                   // of one read

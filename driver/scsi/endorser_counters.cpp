@@ -55,11 +55,10 @@ int SDK_DRIVERC::SetEndorserCounters(int counter1, int counter2) {
         if (!isOffered(EndorserIncStart, counter1) || !isOffered(EndorserIncStart2, counter2))
             return PixError::Parameter;
         DefineImprinter(counter1, counter2);
-        SaveEndorserCounters();
+        return SaveEndorserCounters();
     } catch (int code) {
         return code;
     }
-    return 0;
 }
 
 Choice SDK_DRIVERC::GetEndorserIncReasonChoice(int defaultValue) {

@@ -34,24 +34,25 @@ static Counters GetStoredCounters(SDK_DRIVERC& driver) {
     return counters;
 }
 
-void SDK_DRIVERC::SaveEndorserCounters() {
+int SDK_DRIVERC::SaveEndorserCounters() {
     int count = 0, counter1 = EndorserIncStart, counter2 = EndorserIncStart2;
-    if (!GetEndorserCounterDigits(count, counter1, counter2)) return;
+    if (!GetEndorserCounterDigits(count, counter1, counter2)) return 0;
     Counters counters;
     if (count >= 1) counters[0] = counter1;
     if (count == 2) counters[1] = counter2;
-    if (counters == GetStoredCounters(*this)) return; // a scan that prints no numbers works without a disk
-    const int result = EntriesOf(*this).Save(CounterEntry, [&](CRegistryKey& key) {
+    const bool isStored = counters == GetStoredCounters(*this); // a scan that prints no numbers writes nothing
+    const int result = isStored ? ERROR_SUCCESS : EntriesOf(*this).Save(CounterEntry, [&](CRegistryKey& key) {
         int written = ERROR_SUCCESS;
         for (size_t i = 0; i < counters.size() && written == ERROR_SUCCESS; ++i)
             if (counters[i]) written = key.SetDword(*counters[i], CounterNames[i]);
         return written;
     });
-    if (result != ERROR_SUCCESS) ThrowError(PixError::CannotWrite);
+    m_bStoredCountersAreOld = result != ERROR_SUCCESS;
+    return m_bStoredCountersAreOld ? PixError::CannotWrite : 0;
 }
 
 void SDK_DRIVERC::LoadEndorserCounters() {
-    if (m_ScannerState.Is(bScan)) return;
+    if (m_ScannerState.Is(bScan) || m_bStoredCountersAreOld) return;
     const auto [counter1, counter2] = GetStoredCounters(*this);
     if (!counter1 && !counter2) return;
     try {

@@ -14,11 +14,21 @@ static Choice FoldedChoice(LongTag& automatic, LongTag& manual, int isAuto, int 
     return Range(switches.GetLong(Choice::Last) == 1 ? isAuto : lowestLevel, highestLevel, 1,
                  switches.defaultValue == 1 ? isAuto : manual.GetChoice().defaultValue);
 }
-static int ReadBrightness(LongTag& tag, int index) {
+static int ReadBrightnessOfScan(LongTag& tag, int index) {
     WriteDriverLogF("BrightnessC::GetLong In, Window %d", int(tag.driver.Window));
     const int value = ReadFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>(tag, index);
     WriteDriverLogF("BrightnessC::GetLong Out(%d)", value);
     return value;
+}
+// Where text is enhanced, the page gets its brightness behind the scan, and that is the one which the host means.
+static int ReadBrightness(LongTag& tag, int index) {
+    Driver& d = tag.driver;
+    return d.FilterTextEnhanced != 0 ? d.TextEnhanceBrightness.GetLong(index) : ReadBrightnessOfScan(tag, index);
+}
+static void SetBrightness(LongTag& tag, int index, const int& value) {
+    Driver& d = tag.driver;
+    if (d.FilterTextEnhanced != 0) return d.TextEnhanceBrightness.SetLong(index, BrightnessLevel(d, value));
+    WriteFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>(tag, index, value);
 }
 // The user sees one brightness for each side of a sheet. It follows the first window of the side, and while the back
 // has a brightness of its own, it is what the windows there read.
@@ -78,9 +88,17 @@ template <auto shown> static void SetContrast(LongTag& tag, int index, const int
 }
 
 // With what the user sees of them
-static TagGroup BrightnessParts(Driver& d) {
+static TagGroup BrightnessesOfScan(Driver& d) {
     return {&d.BrightnessAuto,        &d.BrightnessManual,   &d.BrightnessAutoFront,
             &d.BrightnessManualFront, &d.BrightnessAutoBack, &d.BrightnessManualBack};
+}
+static TagGroup BrightnessParts(Driver& d) {
+    return d.FilterTextEnhanced != 0 ? TagGroup{&d.TextEnhanceBrightness} : BrightnessesOfScan(d);
+}
+static TagGroup AllBrightnesses(Driver& d) {
+    TagGroup all = BrightnessesOfScan(d);
+    all.push_back(&d.TextEnhanceBrightness);
+    return all;
 }
 static TagGroup ContrastParts(Driver& d) {
     return {&d.ContrastAuto, &d.ContrastManual, &d.ContrastAutoUser, &d.ContrastManualUser};
@@ -113,9 +131,8 @@ BrightnessTags::BrightnessTags(Driver& driver) :
             return FoldedChoice(d.BrightnessAuto, d.BrightnessManual, BrightnessIsAuto, -2, d.m_lBrightnessMax); },
         .text    = [](Driver& d, int value) { return LevelText(d, value, BrightnessIsAuto); },
         .shown   = ShowBrightness,
-        .read    = ReadBrightness,
-        .write   = WriteFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>,
-        .parts   = BrightnessParts,
+        .read    = ReadBrightness, .write = SetBrightness, .scan = ReadBrightnessOfScan,
+        .parts   = BrightnessParts, .holders = AllBrightnesses,
         .notify  = true, .panelItems = {TagId::Brightness} }),
 
     ContrastAuto(driver, {

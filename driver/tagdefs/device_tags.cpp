@@ -180,6 +180,6 @@ DeviceTags::DeviceTags(Driver& driver) :
     PageSize(driver, {
         .name    = "PageSize", .id = TagId::PageSize, .saved = true, .sticky = false,
         .panel   = Panel::OffUnlessIdle,
-        .notify  = true })
+        .notify  = true, .panelItems = {TagId::PageSize} })
 {}
 // clang-format on

@@ -4,6 +4,7 @@
 #include "driver/tagdefs/tag_rules.h"
 #include "sdklib/localisation.h"
 #include "sdklib/setscan_ini.h"
+#include <algorithm>
 
 // ---- Edges: EdgeEmphasisEx is a slider that also switches them on
 static Choice EdgeIntensities(Driver& d) { return Range(d.m_EdgeEmphasisIntensityRange); }
@@ -19,7 +20,9 @@ static void SetEdgeSlider(LongTag& tag, int index, const int& intensity) {
 
 // ---- Brightness: BrightnessEx is the setting that counts now
 bool SDK_DRIVERC::IsAutoBrightness() { return m_AutoExposureRange.supported && BrightnessAuto != 0; }
-int SDK_DRIVERC::GetTextEnhancedMode() { return ReadSetscanNumber(*this, "TextEnhancedMode", m_lTextEnhancedMode); }
+int SDK_DRIVERC::GetTextEnhancedMode() {
+    return std::clamp(ReadSetscanNumber(*this, "TextEnhancedMode", m_lTextEnhancedMode), 0, 1);
+}
 static LongTag& BrightnessInForce(Driver& d) {
     if (d.IsAutoBrightness()) return d.AEAdjustment;
     if (d.GetTextEnhancedMode() == 1 && d.FilterTextEnhanced != 0 && d.IsImageKind(ImageKind::BiLevel))
@@ -55,7 +58,6 @@ static void SetTextEnhanced(LongTag& tag, int index, const int& on) {
     Driver& d = tag.driver;
     tag.Store(index, on);
     if (!HasOwnTextSetting(d)) d.BrightnessAuto.SetLong(index, on);
-    for (int item : {TagId::Brightness, TagId::Contrast}) d.SendSettingsToPanel(item);
 }
 int TextEnhanceBrightnessC::GetSignedLevel() { return 50 - (GetLong(0) - 1) * 101 / 255; }
 
@@ -139,7 +141,7 @@ FilterTags::FilterTags(Driver& driver) :
         .enabled = [](Driver& d) { return d.m_TextEnhancedRange.supported && d.IsImageKind(ImageKind::BiLevel); },
         .choice  = OnOff(),
         .read    = ReadTextEnhanced, .write = SetTextEnhanced,
-        .notify  = true,
+        .notify  = true, .panelItems = {TagId::Brightness, TagId::Contrast},
         .twain   = 0x8029 }),
 
     FilterTextEnhancedMode(driver, {

@@ -121,17 +121,21 @@ static int ToDriverBrightness(const Rational& threshold) {
     if (threshold == 128) return 128;
     return (Rational((threshold * 255).IntegerPart(), 256) + Rational(3, 2)).IntegerPart();
 }
+static LongTag& BrightnessOfThreshold(Driver& d) {
+    return d.FilterTextEnhanced != 0 ? static_cast<LongTag&>(d.TextEnhanceBrightness) : d.BrightnessManual;
+}
 // As the host set it, while the driver's brightness is still the one that came of it
 static Rational ReadThreshold(RationalTag& tag, int index) {
     const Rational threshold = tag.Stored(index);
-    const int brightness = tag.driver.BrightnessManual;
+    const int brightness = BrightnessOfThreshold(tag.driver);
     if (ToDriverBrightness(threshold) == brightness) return threshold;
     return brightness == 128 ? Rational(128) : Rational((brightness - 1) * 256, 255);
 }
 static void SetThreshold(RationalTag& tag, int index, const Rational& threshold) {
-    if (!tag.driver.BrightnessManual.IsEnabled()) return;
+    LongTag& brightness = BrightnessOfThreshold(tag.driver);
+    if (!brightness.IsEnabled()) return;
     tag.Store(index, threshold);
-    tag.driver.BrightnessManual = ToDriverBrightness(threshold);
+    brightness = ToDriverBrightness(threshold);
 }
 
 // The colours of the start button stand for the panel's phases.
@@ -272,7 +276,8 @@ HostTags::HostTags(Driver& driver) :
         .choice  = Range(0, 255, {1, 100}, 128), .disabled = 128,
         .read    = ReadThreshold, .write = SetThreshold,
         .holders = [](Driver& d) {
-            return TagGroup{&d.BrightnessManual, &d.BrightnessManualFront, &d.BrightnessManualBack}; },
+            return TagGroup{&d.BrightnessManual, &d.BrightnessManualFront, &d.BrightnessManualBack,
+                            &d.TextEnhanceBrightness}; },
         .twain   = 0x1123 }),
 
     TwainMultistream(driver, {

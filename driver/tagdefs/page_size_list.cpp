@@ -31,11 +31,22 @@ std::shared_ptr<const PageSizeC::Sizes> PageSizeC::GetSizes() {
         const std::lock_guard lock(m_Lock);
         if (m_Sizes && !m_Sizes->empty()) return m_Sizes;
     }
-    const Sizes ofModel = SeedStore();
-    const auto sizes = ReadSizes();
-    return sizes->empty() ? Offer(ofModel) : sizes; // the registry may refuse them
+    Offer(SeedStore());
+    return ReadSizes();
 }
-std::shared_ptr<const PageSizeC::Sizes> PageSizeC::ReadSizes() { return Offer(GetStore().Read()); }
+// Those of the model stay on offer, even if the registry has not taken them.
+std::shared_ptr<const PageSizeC::Sizes> PageSizeC::ReadSizes() {
+    std::shared_ptr<const Sizes> offered;
+    {
+        const std::lock_guard lock(m_Lock);
+        offered = m_Sizes;
+    }
+    Sizes sizes = GetStore().Read();
+    for (const StoredPageSize& size : *offered) // in the order of their places
+        if (!size.custom && std::ranges::count(sizes, size.name, &StoredPageSize::name) == 0)
+            sizes.insert(sizes.begin() + std::min<size_t>(size.index, sizes.size()), size);
+    return Offer(sizes);
+}
 std::shared_ptr<const PageSizeC::Sizes> PageSizeC::Offer(const Sizes& sizes) {
     auto usable = std::make_shared<const Sizes>(Usable(driver, sizes));
     ChoiceTexts texts = AsEntries(*usable);
@@ -135,6 +146,7 @@ bool PageSizeC::IsReservedName(const std::string& name) {
 int PageSizeC::GetMaxCustomCount() { return ReadSetscanNumber(driver, "CustomPageSizeMaxCount", 100); }
 
 int PageSizeC::SavePageSize(const StoredPageSize& size) {
+    GetSizes(); // before the user's own, which is then not the only one
     const int result = GetStore().Save(size);
     if (result == ERROR_SUCCESS) ReadSizes();
     return result;
@@ -154,6 +166,9 @@ int PageSizeC::DeletePageSize(const std::string& name) {
     if (const int result = store.Delete(name)) return result;
     if (!partner.empty()) store.SetPartner(partner, "");
 
+    Sizes others = *GetSizes();
+    std::erase_if(others, [&](const StoredPageSize& size) { return size.name == name; });
+    Offer(others);
     const auto sizes = ReadSizes();
     if (isCurrent && sizes->empty())
         SetDefaultOne();
@@ -163,7 +178,7 @@ int PageSizeC::DeletePageSize(const std::string& name) {
 }
 int PageSizeC::DeleteAllPageSizes() {
     if (const int result = GetStore().DeleteAll()) return result;
-    ReadSizes();
+    Offer({});
     SetDefaultOne(); // those of the model come back
     return ERROR_SUCCESS;
 }
@@ -182,8 +197,8 @@ Choice DefaultPageSizeC::OwnChoice() {
     return Texts(driver.m_pPaperSizes, ReadSetscanText(driver, "DefaultPageSize", driver.m_PaperSizeDefault.text));
 }
 void DefaultPageSizeC::WriteOwn(int index, const std::string& name) {
-    Store(index, name);
     WriteSetscanTexts(driver, {{"DefaultPageSize", name}});
+    Store(index, name);
 }
 bool DefaultPageSizeC::IsCustom(int index) const {
     return index >= 0 && index < static_cast<int>(m_Sizes.size()) && m_Sizes[index].custom;

@@ -52,15 +52,7 @@ static Choice PageSizesAndDetection(Driver& driver) {
 static std::string ReadPageSizeEx(TextTag& tag, int) {
     return tag.driver.TagAutoSize == 1 ? PageSizeC::Automatic : tag.driver.PageSize.GetAscii();
 }
-// A page size that comes back takes the whole page for the scan area, so the area comes back after it.
-static TagGroup PageSizeAndArea(Driver& d) {
-    return {&d.PageSize, &d.XPositionInch, &d.YPositionInch, &d.ImageWidthInch, &d.ImageLengthInch};
-}
-static TagGroup PageSizeAndDetection(Driver& driver) {
-    TagGroup tags = PageSizeAndArea(driver);
-    tags.insert(tags.begin(), &driver.TagAutoSize);
-    return tags;
-}
+static TagGroup OnlyPageSize(Driver& driver) { return {&driver.PageSize}; }
 static void SetPageSizeEx(TextTag& tag, int, const std::string& text) {
     const Choice choice = tag.GetChoice();
     std::string size = choice.GetAscii(0); // an unknown text stands for the first size
@@ -69,7 +61,6 @@ static void SetPageSizeEx(TextTag& tag, int, const std::string& text) {
     const bool detected = size == PageSizeC::Automatic;
     tag.driver.TagAutoSize = detected;
     if (!detected) tag.driver.PageSize = size;
-    tag.driver.SendSettingsToPanel(TagId::PageSize);
 }
 
 static bool HasMargin(Driver& driver) {
@@ -207,7 +198,7 @@ PageTags::PageTags(Driver& driver) :
         .choice  = PageSizesAndDetection,
         .read    = ReadPageSizeEx, .write = SetPageSizeEx,
         .setDefault = [](TextTag&) {},
-        .holders = PageSizeAndDetection,
+        .holders = [](Driver& d) { return TagGroup{&d.TagAutoSize, &d.PageSize}; },
         .twain   = 0x8055 }),
 
     Margin(driver, {
@@ -318,7 +309,7 @@ PageTags::PageTags(Driver& driver) :
         .name    = "PageSizeLegal", .id = 2164,
         .choice  = OnOff(),
         .read    = IsPageLegal, .write = SetPageLegal,
-        .holders = PageSizeAndArea,
+        .holders = OnlyPageSize,
         .twain   = 0x804F }),
 
     PageSizeRotated(driver, {
@@ -327,7 +318,7 @@ PageTags::PageTags(Driver& driver) :
         .choice  = OnOff(),
         .read    = IsPageTurned,
         .write   = [](LongTag& tag, int, const int& rotated) { tag.driver.PageSize.SelectRotation(rotated != 0); },
-        .holders = PageSizeAndArea,
+        .holders = OnlyPageSize,
         .twain   = 0x8050 }),
 
     LastPageSide(driver, {

@@ -9,11 +9,9 @@ namespace {
 
 constexpr int BlackGround = 24, GreyGround = 104; // the lightest of each; the usual ground lies between them
 
-bool IsUpright(EdgeName name) { return name == Left || name == Right; }
 std::array<EdgeName, 2> Neighbours(EdgeName name) {
     return IsUpright(name) ? std::array{Top, Bottom} : std::array{Left, Right};
 }
-int SizeAcross(const Raster& image, EdgeName name) { return IsUpright(name) ? image.width : image.height; }
 
 // ---- The rectangle in an outline
 
@@ -23,7 +21,11 @@ struct Rectangle {
     std::array<double, 4> offsets{};
     std::array<bool, 4> isClear{};                  // the edge is straight and sharp, or the image's border
     std::array<std::optional<double>, 4> darkPrint; // the offset up to which the paper goes on behind its outline
+    int gaps = 0;                                   // between the lines across it that meet it
 
+    // Light print on a dark sheet, which shows between its lines and letters
+    bool IsPrint() const { return gaps > 3 || std::ranges::count(isClear, true) == 0; }
+    bool IsCrooked() const { return std::abs(slope) * std::max(Length(Left), Length(Top)) > EdgeSpread; }
     bool IsClear() const { return std::ranges::count(isClear, false) == 0; }
     bool HasDarkPrint() const { return darkPrint != decltype(darkPrint){}; }
     double Length(EdgeName name) const { return offsets[Neighbours(name)[1]] - offsets[Neighbours(name)[0]]; }
@@ -59,6 +61,11 @@ std::optional<Rectangle> FindRectangle(const Raster& image, int lightestGround) 
         // What sticks out of a torn edge is paper too.
         if (!paper.isClear[name]) paper.offsets[name] = Outermost(paper.outline[name], paper.slope);
     }
+    for (const EdgeName name : {Left, Top}) {
+        const std::vector<EdgePoint>& points = paper.outline[name].points;
+        for (size_t i = 1; i < points.size(); ++i)
+            paper.gaps += points[i].along - points[i - 1].along > ProbeGap(image);
+    }
     return paper;
 }
 
@@ -81,7 +88,8 @@ Strokes CountStrokes(const Raster& image, const Rectangle& paper, EdgeName name,
     bool wasStroke = false;
     for (int along = int(edge.points.front().along), end = int(edge.points.back().along); along < end; ++along) {
         const int across = int(offset + edge.turn * paper.slope * along);
-        const bool isStroke = isLight(along, across) && isLight(along, across - edge.outward * step);
+        const bool isStroke = isLight(along, across) && isLight(along, across - edge.outward) &&
+                              isLight(along, across - edge.outward * step);
         strokes.pixels += isStroke;
         strokes.count += isStroke && !wasStroke;
         wasStroke = isStroke;
@@ -161,7 +169,7 @@ double StandsOut(const Rectangle& paper, const Rectangle& other) {
 // grey ground or a light picture on dark paper: the larger one is taken, for ground can be cut off later.
 bool IsRather(const Rectangle& other, const Rectangle& paper) {
     if (!other.IsClear()) return false;
-    if ((other.slope == 0) != (paper.slope == 0)) return other.slope != 0;
+    if (other.IsCrooked() != paper.IsCrooked() && !paper.IsPrint()) return other.IsCrooked();
     const double widestShadow = std::max(paper.Length(Top) / 100, EdgeSpread);
     return paper.IsClear() ? StandsOut(other, paper) > widestShadow : StandsOut(paper, other) <= widestShadow;
 }
@@ -170,12 +178,12 @@ bool IsRather(const Rectangle& other, const Rectangle& paper) {
 int LightestGround(const Raster& image) {
     constexpr int Unevenness = 16;
     std::vector<int> levels;
-    const auto look = [&](int x, int y) {
-        if (const int level = image.Lightness(x, y); level <= GreyGround) levels.push_back(level);
-    };
     const int gap = ProbeGap(image);
-    for (int y = gap / 2; y < image.height; y += gap) look(0, y), look(image.width - 1, y);
-    for (int x = gap / 2; x < image.width; x += gap) look(x, 0), look(x, image.height - 1);
+    for (const EdgeName name : EdgeNames)
+        for (int along = gap / 2; along < SizeAcross(image, Neighbours(name)[0]); along += gap) {
+            const int border = name == Left || name == Top ? 0 : SizeAcross(image, name) - 1;
+            if (const int level = ToneAt(image, name, along, border); level <= GreyGround) levels.push_back(level);
+        }
     if (levels.empty()) return BlackGround;
     const auto dark = levels.begin() + std::ssize(levels) / 8;
     std::ranges::nth_element(levels, dark);
@@ -192,13 +200,12 @@ std::optional<Rectangle> ChooseRectangle(const Raster& image) {
         paper = std::move(other);
         LookForDarkPrint(image, *paper);
     };
-    if (image.depth != 1) {
-        const int lightestGround = LightestGround(image);
-        if (lightestGround > Raster::UsualGround) consider(GreyGround);
-        consider(lightestGround);
-        if (!paper || paper->slope == 0) consider(BlackGround); // what else is dark may be the sheet
-    }
-    if (!paper || std::ranges::count(paper->isClear, true) == 0) return {}; // light print on black paper
+    const int lightestGround = LightestGround(image);
+    if (lightestGround > Raster::UsualGround) consider(GreyGround);
+    consider(lightestGround);
+    const bool isSure = paper && paper->IsCrooked() && !paper->IsPrint();
+    if (!isSure && lightestGround > BlackGround) consider(BlackGround); // what else is dark may be the sheet
+    if (!paper || paper->IsPrint()) return {};
     WidenOverDarkPrint(image, *paper);
     return paper;
 }

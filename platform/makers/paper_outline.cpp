@@ -21,9 +21,12 @@ std::optional<int> FirstRun(int count, auto isPaper) {
     return {};
 }
 
-// Adds the first paper that is met on a line, seen from the edge's own border.
-void Probe(Edge& edge, int line, int count, int lightestGround, auto lightnessAt) {
-    const auto lightness = [&](int depth) { return lightnessAt(edge.outward < 0 ? depth : count - 1 - depth); };
+// Adds the first paper that is met on a line, seen from the edge's own border
+void Probe(const Raster& image, EdgeName name, Edge& edge, int line, int lightestGround) {
+    const int count = SizeAcross(image, name);
+    const auto lightness = [&](int depth) {
+        return ToneAt(image, name, line, edge.outward < 0 ? depth : count - 1 - depth);
+    };
     const std::optional<int> depth = FirstRun(count, [&](int at) { return lightness(at) > lightestGround; });
     if (!depth) return;
     const int rise = lightness(*depth + ShortestRun / 2) - lightness(std::max(*depth - ShortestRun / 2, 0));
@@ -31,6 +34,29 @@ void Probe(Edge& edge, int line, int count, int lightestGround, auto lightnessAt
         {line + 0.5, double(edge.outward < 0 ? *depth : count - *depth), *depth == 0, 2 * rise > lightestGround});
 }
 } // namespace
+
+bool IsUpright(EdgeName name) { return name == Left || name == Right; }
+int SizeAcross(const Raster& image, EdgeName name) { return IsUpright(name) ? image.width : image.height; }
+
+int ToneAt(const Raster& image, EdgeName name, int along, int across) {
+    const bool isUpright = IsUpright(name);
+    if (image.depth != 1) return isUpright ? image.Lightness(across, along) : image.Lightness(along, across);
+    constexpr int Length = 11, Depth = 3;
+    struct Span {
+        int first, end;
+    };
+    const auto within = [](int first, int count, int size) {
+        return Span{std::max(first, 0), std::min(first + count, size)};
+    };
+    const int first = name == Left || name == Top ? across - Depth + 1 : across, start = along - Length / 2;
+    const Span columns = within(isUpright ? first : start, isUpright ? Depth : Length, image.width);
+    const Span lines = within(isUpright ? start : first, isUpright ? Length : Depth, image.height);
+    int set = 0;
+    for (int y = lines.first; y < lines.end; ++y)
+        for (int x = columns.first; x < columns.end; ++x) set += image.Line(y)[x / 8] >> (7 - x % 8) & 1;
+    const int dots = (columns.end - columns.first) * (lines.end - lines.first);
+    return 255 * (image.whiteIsZero ? dots - set : set) / dots;
+}
 
 int ProbeGap(const Raster& image) {
     constexpr int FewestProbes = 128, WidestGap = 16;
@@ -40,12 +66,9 @@ int ProbeGap(const Raster& image) {
 std::optional<Outline> FindOutline(const Raster& image, int lightestGround) {
     const int gap = ProbeGap(image);
     Outline outline{{{-1, -1}, {-1, 1}, {1, -1}, {1, 1}}};
-    for (int y = gap / 2; y < image.height; y += gap)
-        for (const EdgeName name : {Left, Right})
-            Probe(outline[name], y, image.width, lightestGround, [&](int x) { return image.Lightness(x, y); });
-    for (int x = gap / 2; x < image.width; x += gap)
-        for (const EdgeName name : {Top, Bottom})
-            Probe(outline[name], x, image.height, lightestGround, [&](int y) { return image.Lightness(x, y); });
+    for (const EdgeName name : EdgeNames)
+        for (int line = gap / 2; line < (IsUpright(name) ? image.height : image.width); line += gap)
+            Probe(image, name, outline[name], line, lightestGround);
     if (outline[Left].points.empty() || outline[Top].points.empty()) return {};
     return outline;
 }
@@ -60,10 +83,12 @@ double OffsetOfShare(const Edge& edge, double slope, double share) {
     return edge.outward * *chosen;
 }
 
-// The outer tenth of the points: specks lie further out, and cut corners and dark print further in.
+// The outer tenth of the points: specks lie further out, and cut corners and dark print further in. Points on the
+// border only tell that the paper goes on.
 double EdgeOffset(const Edge& edge, double slope) {
     const double stairs = slope != 0 ? 0.5 : 0; // by which the pixels of a slanted edge stand out
-    return OffsetOfShare(edge, slope, 0.1) - edge.outward * stairs;
+    const auto seen = std::ranges::count(edge.points, false, &EdgePoint::onBorder);
+    return OffsetOfShare(edge, slope, 0.1 * double(seen) / double(edge.points.size())) - edge.outward * stairs;
 }
 
 // The outermost point on a smooth stretch of the side. Specks and streaks on the ground are too short for one.

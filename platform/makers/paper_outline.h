@@ -28,6 +28,12 @@ struct Edge {
 enum EdgeName { Left, Right, Top, Bottom };
 constexpr EdgeName EdgeNames[] = {Left, Right, Top, Bottom};
 using Outline = std::array<Edge, 4>;
+bool IsUpright(EdgeName name);
+int SizeAcross(const Raster& image, EdgeName name);
+
+// How light the image is beside an edge. In black and white a tone is a pattern of dots, and a patch of them tells it.
+// That lies along the edge and reaches outward, so that white paper begins with its first pixel.
+int ToneAt(const Raster& image, EdgeName name, int along, int across);
 
 int ProbeGap(const Raster& image); // pixels between two points of an edge
 std::optional<Outline> FindOutline(const Raster& image, int lightestGround);

@@ -48,9 +48,10 @@ struct Walk {
 // a time, whatever their colours.
 class LineTurner {
 public:
-    LineTurner(const Raster& source, const PaperPlace& paper)
-        : m_Source(source), m_Paper(paper), m_Samples(source.depth / 8), m_Cosine(std::cos(paper.angle)),
-          m_Sine(std::sin(paper.angle)), m_Line(size_t(paper.width) * m_Samples + sizeof(Block)) {
+    LineTurner(const Raster& source, const PaperPlace& paper, bool keepsDots)
+        : m_Source(source), m_Paper(paper), m_KeepsDots(keepsDots), m_Samples(source.depth / 8),
+          m_Cosine(std::cos(paper.angle)), m_Sine(std::sin(paper.angle)),
+          m_Line(size_t(paper.width) * m_Samples + sizeof(Block)) {
         const Walk walk = WalkOf(0);
         for (int sample = 0; sample < int(sizeof(Block)); ++sample) {
             // Cut toward 0, so that no share leaves its pixel before the run ends
@@ -107,8 +108,9 @@ private:
                         belowRight = Load<Block>(above + lineBytes + samples);
             const auto mix = [&](int odd) {
                 const auto half = [odd](Block block) { return odd ? block >> 8 : block & 0xFF; };
-                const Block right = (m_DriftX[odd] + Word(walk.x >> 16)) >> 8,
-                            lower = (m_DriftY[odd] + Word(walk.y >> 16)) >> 8;
+                const auto share = [this](Block way) { return m_KeepsDots ? way >> 15 << 8 : way >> 8; };
+                const Block right = share(m_DriftX[odd] + Word(walk.x >> 16)),
+                            lower = share(m_DriftY[odd] + Word(walk.y >> 16));
                 return Mix(Mix(half(aboveLeft), half(aboveRight), right), Mix(half(belowLeft), half(belowRight), right),
                            lower);
             };
@@ -121,19 +123,20 @@ private:
 
     const Raster m_Source;
     const PaperPlace m_Paper;
+    const bool m_KeepsDots; // each pixel is the nearest one
     const int m_Samples;
     const double m_Cosine, m_Sine;
     Block m_DriftX[2]{}, m_DriftY[2]{}; // of the shares within a block, in 65536ths; even samples, odd samples
     std::vector<Byte> m_Line;
 };
 
-void CopyUpright(const Raster& source, const PaperPlace& paper, auto putLine) {
+void CopyUpright(const Raster& source, const PaperPlace& paper, bool keepsDots, auto putLine) {
     if (paper.angle == 0) {
         for (int y = 0; y < paper.height; ++y)
             putLine(y, source.Line(int(paper.y) + y) + int(paper.x) * source.depth / 8);
         return;
     }
-    LineTurner turner(source, paper);
+    LineTurner turner(source, paper, keepsDots);
     for (int y = 0; y < paper.height; ++y) putLine(y, turner.Turn(y));
 }
 
@@ -157,18 +160,32 @@ void PackBits(Byte* bits, const Byte* grey, int width) {
     bits[width / 8] = pack(rest);
 }
 
+// A tone is a pattern of single dots, which would clot into blotches if they were mixed.
+bool HasTones(const Raster& grey) {
+    constexpr int LineGap = 8, FewestDots = 200; // one among so many pixels
+    int dots = 0;
+    for (int y = 1; y + 1 < grey.height; y += LineGap) {
+        const Byte *const line = grey.Line(y), *const above = grey.Line(y - 1), *const below = grey.Line(y + 1);
+        for (int x = 1; x + 1 < grey.width; ++x)
+            dots += (line[x] != line[x - 1]) & (line[x] != line[x + 1]) & (line[x] != above[x]) & (line[x] != below[x]);
+    }
+    return 1LL * dots * LineGap * FewestDots > 1LL * grey.width * grey.height;
+}
+
 } // namespace
 
 void CopyPaperUpright(const Raster& target, const Raster& source, const PaperPlace& paper) {
     if (source.depth != 1) {
         const size_t bytes = size_t(paper.width) * source.depth / 8;
-        return CopyUpright(source, paper, [&](int y, const Byte* line) { std::memcpy(target.Line(y), line, bytes); });
+        return CopyUpright(source, paper, false,
+                           [&](int y, const Byte* line) { std::memcpy(target.Line(y), line, bytes); });
     }
     const int bytes = (source.width + 7) / 8;
     std::vector<Byte> pixels(size_t{8} * bytes * source.height);
     const Raster grey{pixels.data(), 8 * bytes, source.width, source.height};
     for (int y = 0; y < source.height; ++y) UnpackBits(grey.Line(y), source.Line(y), bytes);
-    CopyUpright(grey, paper, [&](int y, const Byte* line) { PackBits(target.Line(y), line, paper.width); });
+    CopyUpright(grey, paper, HasTones(grey),
+                [&](int y, const Byte* line) { PackBits(target.Line(y), line, paper.width); });
 }
 
 } // namespace platform

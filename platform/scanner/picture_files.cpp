@@ -17,6 +17,10 @@
 namespace platform {
 namespace {
 
+[[noreturn]] void FailDamaged(const char* detail) {
+    throw std::runtime_error(std::string("the picture is damaged (") + detail + ")");
+}
+
 // The whole scan field at the best resolution; a picture file may claim any size.
 constexpr std::int64_t MaxPixels = 7200 * 10218;
 
@@ -63,14 +67,14 @@ Bitmap ReadPng(std::FILE* file) {
     image.version = PNG_IMAGE_VERSION;
     const std::unique_ptr<png_image, decltype(&png_image_free)> release(&image, &png_image_free);
     if (!png_image_begin_read_from_stdio(&image, file)) {
-        throw std::runtime_error(image.message);
+        FailDamaged(image.message);
     }
     const bool colour = (image.format & PNG_FORMAT_FLAG_COLOR) != 0;
     Bitmap bitmap = EmptyBitmap(image.width, image.height, colour ? 3 : 1);
     image.format = colour ? PNG_FORMAT_RGB : PNG_FORMAT_GRAY;
     const png_color paper{255, 255, 255};
     if (!png_image_finish_read(&image, &paper, bitmap.pixels.data(), 0, nullptr)) {
-        throw std::runtime_error(image.message);
+        FailDamaged(image.message);
     }
     ReadPngResolution(file, bitmap);
     return bitmap;
@@ -156,6 +160,9 @@ Bitmap ReadJpeg(std::FILE* file) {
         if (const jpeg_marker_struct* exif = codec.marker_list) {
             orientation = ReadOrientation({exif->data, std::size_t{exif->data_length}});
         }
+        if (codec.jpeg_color_space == JCS_CMYK || codec.jpeg_color_space == JCS_YCCK) {
+            throw std::runtime_error("the picture is in CMYK; only RGB and grey can be read");
+        }
         codec.out_color_space = codec.num_components == 1 ? JCS_GRAYSCALE : JCS_RGB;
         const int samples = codec.num_components == 1 ? 1 : 3;
         bitmap = EmptyBitmap(codec.image_width, codec.image_height, samples);
@@ -168,10 +175,10 @@ Bitmap ReadJpeg(std::FILE* file) {
         jpeg_finish_decompress(&codec);
     });
     if (!complete) {
-        throw std::runtime_error(errors.text);
+        FailDamaged(errors.text);
     }
     if (errors.damaged) {
-        throw std::runtime_error("the JPEG data are damaged");
+        FailDamaged("its data end early or are wrong");
     }
     return Upright(std::move(bitmap), orientation);
 }

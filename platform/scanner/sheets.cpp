@@ -1,6 +1,7 @@
 #include "platform/scanner/sheets.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cctype>
 #include <cmath>
 #include <cstdio>
@@ -12,6 +13,7 @@
 #include <set>
 #include <stdexcept>
 #include <string_view>
+#include <utility>
 
 #include "platform/scanner/picture_files.h"
 
@@ -38,45 +40,59 @@ void Warn(const std::string& path, const std::string& text) {
     std::fprintf(stderr, "%s: %s\n", path.c_str(), text.c_str());
 }
 
-std::string Extension(const fs::path& path) {
-    std::string extension = path.extension().string();
-    std::transform(extension.begin(), extension.end(), extension.begin(),
+std::atomic<int> g_LeftOut;
+
+void LeaveOut(const std::string& path, const std::string& text) {
+    ++g_LeftOut;
+    Warn(path, text);
+}
+
+std::string LowerCase(std::string text) {
+    std::transform(text.begin(), text.end(), text.begin(),
                    [](unsigned char character) { return static_cast<char>(std::tolower(character)); });
-    return extension;
+    return text;
 }
 
 bool IsPicture(std::string_view extension) {
-    constexpr std::string_view Extensions[] = {".png", ".jpg", ".jpeg", ".pbm", ".pgm", ".ppm"};
+    constexpr std::string_view Extensions[] = {".png", ".jpg", ".jpeg", ".pbm", ".pgm", ".ppm", ".pnm"};
     return std::find(std::begin(Extensions), std::end(Extensions), extension) != std::end(Extensions);
 }
 
-// Files by sheet: "01" for 01-front.png, 01-back.png and 01.txt.
+// Cuts the ending that tells the side: a picture without one is a front.
+Side TakeSide(std::string& name) {
+    constexpr std::pair<std::string_view, Side> Endings[] = {{"-front", Side::Front}, {"-back", Side::Back}};
+    for (const auto& [ending, side] : Endings) {
+        if (name.ends_with(ending)) {
+            name.resize(name.size() - ending.size());
+            return side;
+        }
+    }
+    return Side::Front;
+}
+
+// Files by sheet: "img_1" for IMG_1.jpg, img_1-back.png and IMG_1.txt.
 std::map<std::string, SheetFiles, InOrder> FindSheets(const fs::path& folder) {
-    constexpr std::string_view Endings[] = {"-front", "-back"};
     std::map<std::string, SheetFiles, InOrder> sheets;
     std::map<std::string, std::string> sizes;
     const std::set<fs::path> paths(fs::directory_iterator(folder), {});
     for (const fs::path& path : paths) {
-        const std::string stem = path.stem().string();
-        const std::string extension = Extension(path);
-        if (extension == ".txt") {
-            sizes[stem] = path.string();
+        std::string name = LowerCase(path.stem().string());
+        const std::string extension = LowerCase(path.extension().string());
+        std::error_code unknown;
+        if (name.starts_with('.') || fs::is_directory(path, unknown)) { // what desktops keep there
             continue;
         }
-        const auto ending = std::find_if(std::begin(Endings), std::end(Endings),
-                                         [&](std::string_view text) { return stem.ends_with(text); });
-        const bool isSide = ending != std::end(Endings);
-        if (isSide && !IsPicture(extension)) {
-            Warn(path.string(), "not scanned: only PNG, JPEG, PBM, PGM and PPM can be read");
-        } else if (!isSide && IsPicture(extension)) {
-            Warn(path.string(), "not scanned: its name ends neither in -front nor in -back");
-        } else if (isSide) {
-            const std::string name = stem.substr(0, stem.size() - ending->size());
-            std::string& picture = sheets[name].pictures[ending - std::begin(Endings)];
+        if (extension == ".txt") {
+            sizes[name] = path.string();
+        } else if (!IsPicture(extension)) {
+            LeaveOut(path.string(), "not scanned: only PNG, JPEG, PBM, PGM and PPM can be read");
+        } else {
+            const Side side = TakeSide(name);
+            std::string& picture = sheets[name].pictures[static_cast<std::size_t>(side)];
             if (picture.empty()) {
                 picture = path.string();
             } else {
-                Warn(path.string(), "not scanned: " + picture + " is that side of the sheet");
+                LeaveOut(path.string(), "not scanned: " + picture + " is that side of the sheet");
             }
         }
     }
@@ -141,10 +157,10 @@ bool LoadPictures(const SheetFiles& files, Sheet& sheet) {
         try {
             sheet.pictures[side] = std::make_shared<const Bitmap>(ReadPictureFile(paths[side]));
         } catch (const std::bad_alloc&) {
-            Warn(paths[side], "sheet left out: not enough memory");
+            LeaveOut(paths[side], "sheet left out: not enough memory");
             return false;
         } catch (const std::exception& error) {
-            Warn(paths[side], std::string("sheet left out: ") + error.what());
+            LeaveOut(paths[side], std::string("sheet left out: ") + error.what());
             return false;
         }
     }
@@ -156,6 +172,8 @@ bool LoadPictures(const SheetFiles& files, Sheet& sheet) {
 }
 
 } // namespace
+
+int PicturesLeftOut() { return g_LeftOut; }
 
 std::vector<Sheet> SheetsFromFolder(const std::string& folder) {
     std::vector<Sheet> sheets;
@@ -170,7 +188,7 @@ std::vector<Sheet> SheetsFromFolder(const std::string& folder) {
             sheets.push_back(std::move(sheet));
         }
         if (sheets.empty()) {
-            Warn(folder, "no sheets: it holds no pictures with names such as 01-front.png and 01-back.png");
+            Warn(folder, "no sheets: it holds no pictures");
         }
     } catch (const fs::filesystem_error& error) {
         Warn(folder, "no sheets: " + error.code().message());

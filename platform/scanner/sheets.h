@@ -57,10 +57,11 @@ struct Sheet {
     std::function<bool(Sheet& sheet)> load;
 };
 
-// The sheets of a folder of pictures: 01-front.png, 01-back.png, 02-front.jpg ... in the order of their names.
-// PNG, JPEG and PBM, PGM, PPM serve. 01.txt may give width and length in millimetres; without it the picture's own
-// resolution tells them, or at least its shape. A missing side is white.
-// A picture that cannot be used is named on stderr, and its sheet is left out.
+// The sheets of a folder of pictures, in the order of their names: IMG_1.jpg or IMG_1-front.jpg, with IMG_1-back.jpg as
+// its back. Capitals do not matter. PNG, JPEG and PBM, PGM, PPM serve. IMG_1.txt may give width and length in
+// millimetres; without it the picture's own resolution tells them, or at least its shape. A missing side is white.
+// What cannot be used is named on stderr, and its sheet is left out.
 std::vector<Sheet> SheetsFromFolder(const std::string& folder);
+int PicturesLeftOut(); // so far, of all folders
 
 } // namespace platform

@@ -137,7 +137,7 @@ LONG Load(Registry& registry, const std::string& file) {
     if (error && error != ERROR_FILE_NOT_FOUND) return error;
     Key top;
     for (const char* hive : Hives) Make(top, {hive});
-    if (error) AddStartValues(top);
+    if (content.empty()) AddStartValues(top);
     if (!content.ends_with('\n')) registry.room = 0; // a program ended in the middle of a line: nothing goes behind it
     std::istringstream lines(content.substr(0, content.rfind('\n') + 1));
     Key* key = &top;

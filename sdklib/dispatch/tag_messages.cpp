@@ -283,7 +283,12 @@ void SDKDriverBaseC::SaveTagsToIni(const std::string& section, const std::string
         return 0;
     };
     TagSaveFileEx(keep, OrNull(file));
-    if (!values.empty() && !WriteIniValues(ownSection, values, path.c_str())) ThrowError(PixError::CannotWrite);
+    const auto isSetting = [&](const std::string& key) { // what this save leaves out is gone
+        const SDKTagBaseC* const tag = FindTagByNameNE(TagOfKey(key));
+        return tag && tag->IsSaveable();
+    };
+    if (!values.empty() && !WriteIniValues(ownSection, values, path.c_str(), isSetting))
+        ThrowError(PixError::CannotWrite);
 }
 void SDKDriverBaseC::RestoreTagsFromIni(const std::string& section, const std::string& file) {
     const std::string ownSection = section.empty() ? GetScannerKeyName() : section;

@@ -17,6 +17,8 @@ bool IsLengthKey(const char* key) {
     return point && strcasecmp(point, LengthSuffix) == 0;
 }
 
+std::string TagOfKey(const std::string& key) { return key.substr(0, key.find_first_of("(.")); }
+
 void SaveToProfile(SDKTagBaseC& tag, const WriteProfileProc& write, const char* section, const char* file) {
     tag.ForEachVersion([&] {
         const auto put = [&](const std::string& key, const std::string& value) {
@@ -28,6 +30,13 @@ void SaveToProfile(SDKTagBaseC& tag, const WriteProfileProc& write, const char* 
         if (length != 1) put(key + LengthSuffix, ToText(length));
         put(key, value);
     });
+}
+
+// Never more than there are values: the length may be that of an earlier list.
+static int LengthOf(const std::string& values, const std::string& toldLength) {
+    if (values.empty()) return 0;
+    const int told = ReadNumber(toldLength), count = static_cast<int>(std::ranges::count(values, ' ')) + 1;
+    return std::min({count, told > 0 ? told : count, int{SDKTagBaseC::MaxLength}});
 }
 
 void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const char* section, const char* file) {
@@ -44,16 +53,10 @@ void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const cha
     };
     tag.ForEachVersion([&] {
         const std::string key = tag.GetVersionKey();
-        std::string lengthText = get(key + LengthSuffix);
-        const std::string value = get(key);
-        if (lengthText.empty() && tag.IsList()) // one value is saved without it
-            lengthText = ToText(static_cast<int>(std::ranges::count(value, ' ') + 1));
-        const bool hasLength = std::isdigit(static_cast<unsigned char>(lengthText[0]));
-        const int length = ReadNumber(lengthText);
+        const std::string length = get(key + LengthSuffix), value = get(key);
         const bool mayBeEmpty = tag.GetType() == TagType::Ascii || tag.IsList();
-        const bool isEmpty = hasLength && length == 0 && value.empty() && mayBeEmpty;
-        if (value.empty() && !isEmpty) return;
-        if (hasLength && length <= SDKTagBaseC::MaxLength && (length > 0 || isEmpty)) tag.SetLength(length);
+        if (value.empty() && !(mayBeEmpty && length == "0")) return;
+        if (tag.IsList()) tag.SetLength(LengthOf(value, length));
         tag.StoreText(value);
     });
 }

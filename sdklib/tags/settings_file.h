@@ -6,7 +6,8 @@ class SDKTagBaseC;
 
 inline constexpr char LengthSuffix[] = ".Length"; // "BarType.Length" tells how many values "BarType" has
 bool IsLengthKey(const char* key);
+std::string TagOfKey(const std::string& key); // "BarType"
 
 void SaveToProfile(SDKTagBaseC& tag, const WriteProfileProc& write, const char* section, const char* file);
-// A version without a key keeps its value, and a damaged length is passed over.
+// A version without a key keeps its value.
 void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const char* section, const char* file);

@@ -15,7 +15,7 @@ std::string EscapeText(const std::string& text) {
     std::string escaped;
     for (const char character : text) {
         const auto code = static_cast<unsigned char>(character);
-        if (code > ' ' && code < 0x7F && code != '"' && code != '=')
+        if (code > ' ' && code < 0x7F && code != '"' && code != '\'' && code != '=')
             escaped += character;
         else
             escaped += {'=', DIGITS[code >> 4], DIGITS[code & 15]};

@@ -45,19 +45,19 @@ TEST_F(BexaGeometry, WindowsTurnWithThePage) {
 
 TEST_F(BexaGeometry, FoundAreaTakesThePlaceOfTheWindow) {
     driver.TagAutoSize = 1;
-    driver.m_MultiScanState.FrontArea = {.lX = 100,
-                                         .lY = 200,
-                                         .lWidth = 1000,
-                                         .lLength = 1500,
-                                         .lXResolution = 200,
-                                         .lYResolution = 200,
-                                         .bSizeNotice = true};
+    driver.m_Sides.front.area = {.lX = 100,
+                                 .lY = 200,
+                                 .lWidth = 1000,
+                                 .lLength = 1500,
+                                 .lXResolution = 200,
+                                 .lYResolution = 200,
+                                 .bSizeNotice = true};
     driver.m_HardPaperSizeDetect.ratUpperLeftX = 1;
     EXPECT_EQ(PageField(Letter), (AreaPixels{450 + 525, 300, 1500, 2250}));
 
     driver.AllReset(bPageProcessingTagsPut, 0);
     EXPECT_EQ(ThrownCode([&] { PageField(Letter); }), PixError::Software);
-    DetectedArea& found = driver.m_DetectedArea.back;
+    DetectedArea& found = driver.m_Sides.back.areaInImage;
     found.Width = 4;
     found.Length = 5;
     found.bValid = true;

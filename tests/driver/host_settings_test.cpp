@@ -91,6 +91,33 @@ TEST_F(HostSettingsTest, TwainBrightnessIsTheDriversInAnotherMeasure) {
     EXPECT_EQ(d.TwainBrightness.GetRational(0), 128);
 }
 
+// A host knows one brightness, whichever message it sends. That of the scan stays.
+TEST_F(HostSettingsTest, WhereTextIsEnhancedBrightnessIsThatOfTheText) {
+    const int ofScan = +d.BrightnessManual;
+    host.Set("FilterTextEnhanced", 1);
+    const struct {
+        const char* name;
+        std::function<void()> set;
+        int brightness;
+    } cases[] = {{"number", [&] { host.Set("Brightness", 200); }, 200},
+                 {"text", [&] { host.SetText("Brightness", "90"); }, 90},
+                 {"default", [&] { host.Send(Message::SetDefault, "Brightness"); }, 128},
+                 {"threshold", [&] { host.SetRational("TwainBrightness", 255); }, 255},
+                 {"pop", [&] { host.Send(Message::RestoreValue, "Brightness"); }, 70}};
+    host.Set("Brightness", 70);
+    host.Send(Message::SaveValue, "Brightness");
+    for (const auto& [name, set, brightness] : cases) {
+        set();
+        EXPECT_EQ(host.Get("TextEnhanceBrightness"), brightness) << name;
+        EXPECT_EQ(host.Get("Brightness"), brightness) << name;
+        EXPECT_EQ(host.GetText("Brightness"), std::to_string(brightness)) << name;
+        EXPECT_EQ(+d.BrightnessManual, ofScan) << name;
+    }
+    LinkedDriver notStarted;
+    for (const char* setting : {"Brightness", "ScanType"})
+        EXPECT_EQ(notStarted.SendNumber(Message::SetLong, IdOf(setting), 1), PixError::Parameter) << setting;
+}
+
 TEST_F(HostSettingsTest, JpegQualityHasOneValueUnderTwoNames) {
     for (const auto& [set, quality] : {std::pair{-3, 10}, {-2, 75}, {-1, 90}, {40, 40}, {500, 100}}) {
         d.TwainJpegQuality = set;

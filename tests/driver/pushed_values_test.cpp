@@ -180,23 +180,33 @@ TEST_P(EveryState, StaysWhenASetIsRefused) {
 }
 
 TEST(PoppedSettings, LeaveWhatTheHostItselfHasSetMeanwhile) {
+    constexpr char A5[] = "A5 - 148 x 210 mm";
     const struct {
-        const char *pushed, *own;
-        int value, ownValue;
-    } cases[] = {{"PatchcodeEnable", "DetectJobSep", 1, 2},       {"PatchcodeEnable", "DetectJobSep", 1, 1},
-                 {"RecognizeDirection", "DataOrientation", 1, 3}, {"DataOrientation", "ImageLength", 3, 640},
-                 {"ScanOrientation", "ImageWidth", 3, 640},       {"DataOrientation", "ImageWidth", 3, 2480}};
-    for (const auto& [pushed, own, value, ownValue] : cases) {
+        const char *pushed, *value, *own;
+        int ownValue;
+    } cases[] = {{"PatchcodeEnable", "1", "DetectJobSep", 2},
+                 {"PatchcodeEnable", "1", "DetectJobSep", 1},
+                 {"RecognizeDirection", "1", "DataOrientation", 3},
+                 {"DataOrientation", "3", "ImageLength", 640},
+                 {"ScanOrientation", "3", "ImageWidth", 640},
+                 {"DataOrientation", "3", "ImageWidth", 2480},
+                 {"PageSize", A5, "ImageWidth", 640},
+                 {"PageSizeEx", A5, "ImageWidth", 640},
+                 {"PageSizeEx", "Auto-detection", "Deskew", 1},
+                 {"PageSizeLegal", "1", "ImageWidth", 640},
+                 {"PageSizeLegal", "0", "ImageLength", 640},
+                 {"PageSizeRotated", "0", "ImageWidth", 640}};
+    for (const auto& [pushed, value, own, ownValue] : cases) {
         ScanningHost host;
         SCOPED_TRACE(std::string(pushed) + ", " + own);
-        const int before = host.Get(pushed);
+        const std::string before = host.GetText(pushed);
         host.Set("ImageWidth", 320);
         host.Send(Message::SaveValue, pushed);
-        host.Set(pushed, value);
+        host.SetText(pushed, value);
         host.Set(own, ownValue);
         const int set = host.Get(own);
         host.Send(Message::RestoreValue, pushed);
-        EXPECT_EQ(host.Get(pushed), before);
+        EXPECT_EQ(host.GetText(pushed), before);
         EXPECT_EQ(host.Get(own), set);
     }
 }

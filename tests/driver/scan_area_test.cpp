@@ -64,6 +64,22 @@ TEST_F(ScanAreaTest, ThePageSizeSetsTheScanArea) {
     EXPECT_EQ(+d.ImageWidth, 8400) << "a page that comes sideways is wider than the scanner";
 }
 
+TEST_F(ScanAreaTest, EachPageSizeIsAsLargeAsItsNameTells) {
+    for (const SDKChoiceAsciiEntryC& size : d.m_pPaperSizes) {
+        const size_t numbers = size.text.rfind(" - ");
+        if (numbers == std::string::npos) continue; // the scanner's maximum
+        double width = 0, length = 0;
+        char unit[3] = "";
+        ASSERT_EQ(std::sscanf(&size.text[numbers], " - %lf x %lf %2s", &width, &length, unit), 3) << size.text;
+        const auto measure = [&](unsigned packed) {
+            const Rational inches = UnpackRational16(packed);
+            return inches.num * (std::string_view(unit) == "mm" ? 25.4 : 1) / inches.den;
+        };
+        EXPECT_NEAR(measure(size.value), width, 0.01) << size.text;
+        EXPECT_NEAR(measure(size.second), length, 0.01) << size.text;
+    }
+}
+
 TEST_F(ScanAreaTest, OrientationsShowEachOther) {
     d.PageOrientation = 2;
     EXPECT_EQ(+d.DataOrientation, 2);

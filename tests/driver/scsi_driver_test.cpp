@@ -19,7 +19,7 @@ struct ScsiDriver : StartedDriver {
         const unsigned char line[4]{};
         for (CPageImageBuffer* page : {&driver.m_pPageFrontImageBuffer, &driver.m_pPageBackImageBuffer})
             page->Write(line, sizeof line);
-        driver.m_ReSamplingSides = BothSidesOfSheet;
+        driver.m_ReSampling = ReSampling::On;
     }
     bool HasPages() {
         return driver.m_pPageFrontImageBuffer.GetSize() != 0 && driver.m_pPageBackImageBuffer.GetSize() != 0;
@@ -31,9 +31,9 @@ TEST_F(ScsiDriver, AJamTakesThePagesThatWereRead) {
     PutPages();
     Fail(platform::NotReady, -4400);
     EXPECT_TRUE(HasPages());
-    EXPECT_TRUE(driver.m_ReSamplingSides.IsBoth());
+    EXPECT_TRUE(driver.IsReSampled());
     Fail(platform::CoverOpen, -4429);
-    EXPECT_TRUE(driver.m_ReSamplingSides.IsNone());
+    EXPECT_EQ(driver.m_ReSampling, ReSampling::Open);
     EXPECT_FALSE(HasPages());
 }
 
@@ -43,7 +43,7 @@ TEST_F(ScsiDriver, ThePagesOfAScanBelongToItsThread) {
     driver.m_bScanning = true; // by another thread
     Fail(platform::CoverOpen, -4429);
     EXPECT_TRUE(HasPages());
-    EXPECT_TRUE(driver.m_ReSamplingSides.IsBoth());
+    EXPECT_TRUE(driver.IsReSampled());
     EXPECT_EQ(driver.m_dwShortTransferResidue, 1000u);
     EXPECT_TRUE(driver.m_bPagesLost);
 

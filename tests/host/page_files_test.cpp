@@ -128,9 +128,11 @@ TEST(PageFiles, AFullDiskIsTold) {
     std::signal(SIGXFSZ, SIG_IGN);
     rlimit before;
     getrlimit(RLIMIT_FSIZE, &before);
-    for (const char* format : {"png", "pnm", "tiff"}) {
+    const std::pair<const char*, const char*> formats[] = {
+        {"png", "page-001-front.png"}, {"pnm", "page-001-front.pnm"}, {"tiff", "pages-2.tif"}};
+    for (const auto& [format, name] : formats) {
         SCOPED_TRACE(format);
-        const std::string name = host::PageWriter::Create(format, folder.path)->Write(MakePage(Forms[2]), {1});
+        host::PageWriter::Create(format, folder.path)->Write(MakePage(Forms[2]), {1});
         const rlimit full{100, before.rlim_max};
         setrlimit(RLIMIT_FSIZE, &full);
         std::string message;
@@ -141,7 +143,7 @@ TEST(PageFiles, AFullDiskIsTold) {
         }
         setrlimit(RLIMIT_FSIZE, &before);
         EXPECT_EQ(message, "Cannot write " + (folder.path / name).string() + ": File too large");
-        if (name.ends_with(".png")) ExpectPicture(platform::ReadPictureFile(folder.path / name));
+        if (format == std::string("png")) ExpectPicture(platform::ReadPictureFile(folder.path / name));
     }
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 3);
 }

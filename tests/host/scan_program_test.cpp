@@ -1,12 +1,15 @@
 // The scanning program as its user meets it
 #include "platform/scanner/picture_files.h"
 #include "tests/drawn_sheets.h"
+#include <algorithm>
 #include <array>
+#include <csignal>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <set>
+#include <tiffio.h>
 #include <unistd.h>
 
 using namespace testing;
@@ -34,21 +37,29 @@ protected:
             names.insert(file.path().filename());
         return names;
     }
-    int Run(const std::string& options) {
+    void Start(const std::string& options, const std::string& before = "") {
         const std::string program =
             std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "scan";
         const std::string folder = m_Folder;
-        FILE* const output = popen(
-            ("cd " + folder + " && PLATFORM_ROOT=" + folder + "/root " + program + " " + options + " 2>&1").c_str(),
-            "r");
+        m_Program = popen(("cd " + folder + " && export PLATFORM_ROOT=" + folder + "/root && " + before + " " +
+                           program + " " + options + " 2>&1")
+                              .c_str(),
+                          "r");
+    }
+    int Finish() { // its wait status
         m_Output.clear();
         std::array<char, 4096> text;
-        while (const size_t count = std::fread(text.data(), 1, text.size(), output))
+        while (const size_t count = std::fread(text.data(), 1, text.size(), m_Program))
             m_Output.append(text.data(), count);
-        return WEXITSTATUS(pclose(output));
+        return pclose(m_Program);
+    }
+    int Run(const std::string& options) {
+        Start(options);
+        return WEXITSTATUS(Finish());
     }
     std::filesystem::path m_Folder;
     std::string m_Output;
+    FILE* m_Program = nullptr;
 };
 } // namespace
 
@@ -71,13 +82,15 @@ TEST_F(ScanProgram, TellsWhatTheDriverFinds) {
                              "\n"));
     EXPECT_THAT(Files(), ElementsAre("page-001-front.png"));
 
-    EXPECT_EQ(Run(options + "--set DetectJobSep=Scan --set EndorserString=Paid --set EndorserAddonEnable=1"), 0);
+    EXPECT_EQ(
+        Run(options + "--out scanned --set DetectJobSep=Scan --set EndorserString=Paid --set EndorserAddonEnable=1"),
+        0);
     EXPECT_THAT(m_Output, MatchesRegex("page 1 front: .*, printed \"Paid\"\nseparator\npage 2 front: .*\"Paid\"\n"));
 }
 
 TEST_F(ScanProgram, NamesASecondWindow) {
     EXPECT_EQ(Run("--sheets sheets --set PageSize=A6 --set XResolution=100 --set ScanType=Duplex "
-                  "--set WindowCountFront=2"),
+                  "--set WindowCountFront=2 --set TagBlankSkip=1"), // which keeps every side here
               0);
     EXPECT_THAT(m_Output, HasSubstr("\npage 1 front, window 2: "));
     EXPECT_THAT(Files(), UnorderedElementsAre("page-001-front.png", "page-001-front-2.png", "page-001-back.png",
@@ -93,13 +106,58 @@ TEST_F(ScanProgram, RemembersTheModelThatItFinds) {
     EXPECT_THAT(m_Output, HasSubstr("Config_1 = Orvik TQ-5520 on SCSI 3"));
 }
 
-TEST_F(ScanProgram, NamesThePagesOfAnEarlierScan) {
-    const std::string options = "--sheets sheets --set XResolution=100 --set BitsPerSample=8 --set Compression=6 ";
-    EXPECT_EQ(Run(options), 0);
-    remove(m_Folder / "sheets/02-front.pgm");
-    EXPECT_EQ(Run(options), 0);
-    EXPECT_THAT(m_Output, HasSubstr("\nOf an earlier scan, still in out: page-002-front.jpg\n"));
+TEST_F(ScanProgram, GoesOnBehindThePagesOfTheLastScan) {
+    const std::string options = "--sheets sheets --set XResolution=100 --set BitsPerSample=8 ";
+    EXPECT_EQ(Run(options + "--set Compression=6"), 0);
     EXPECT_EQ(platform::ReadPictureFile(m_Folder / "out/page-001-front.jpg").xResolution, 100);
+    remove(m_Folder / "out/page-001-front.jpg");
+    EXPECT_EQ(Run(options), 0);
+    EXPECT_THAT(m_Output, StartsWith("page 3 front: "));
+    std::ofstream(m_Folder / "out/pages-2.tif.part"); // of a scan that was broken off
+    for (int scan = 0; scan < 2; ++scan) EXPECT_EQ(Run(options + "--format tiff"), 0);
+    EXPECT_THAT(m_Output, StartsWith("page 1 front: "));
+    EXPECT_THAT(Files(), UnorderedElementsAre("page-002-front.jpg", "page-003-front.png", "page-004-front.png",
+                                              "pages-2.tif.part", "pages-3.tif", "pages-4.tif"));
+}
+
+TEST_F(ScanProgram, WritesNothingAmongTheSheets) {
+    create_directory_symlink(m_Folder / "sheets", m_Folder / "link");
+    for (const std::string out : {"sheets", "link/../sheets/.", "link", "sheets/new", "link/new/more"}) {
+        EXPECT_EQ(Run("--sheets sheets --out " + out), 2) << out;
+        EXPECT_EQ(m_Output, "The pages cannot go to " + out +
+                                ": the sheets lie there. Choose another folder with --out\n"
+                                "--help lists the options.\n");
+    }
+    EXPECT_EQ(Run("--sheets . "), 2);
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(m_Folder / "sheets"), {}), 2);
+    EXPECT_EQ(Run("--sheets sheets --out sheets-scanned"), 0) << m_Output;
+}
+
+TEST_F(ScanProgram, EndsWithAnErrorWhenPicturesWereLeftOut) {
+    std::ofstream(m_Folder / "sheets/01-back.png") << "\x89PNG";
+    std::ofstream(m_Folder / "sheets/letter.pdf");
+    EXPECT_EQ(Run("--sheets sheets"), 1);
+    EXPECT_THAT(m_Output, AllOf(HasSubstr("sheets/01-back.png: sheet left out: the picture is damaged ("),
+                                HasSubstr("sheets/letter.pdf: not scanned: only PNG, "),
+                                EndsWith("\nNot everything was scanned. Files named above: 2\n")));
+    EXPECT_THAT(Files(), ElementsAre("page-001-front.png"));
+}
+
+TEST_F(ScanProgram, KeepsThePagesWhenItIsStopped) {
+    for (int sheet = 100; sheet < 400; ++sheet)
+        create_symlink("01-front.pgm", m_Folder / "sheets" / (std::to_string(sheet) + ".pgm"));
+    Start("--sheets sheets --set XResolution=100 --format tiff", "echo $$; exec");
+    char line[200];
+    const pid_t program = std::atoi(std::fgets(line, sizeof line, m_Program));
+    EXPECT_THAT(std::fgets(line, sizeof line, m_Program), StartsWith("page 1 front: "));
+    for (int sent = 0; sent < 2; ++sent) kill(program, SIGINT); // as `timeout` does
+    EXPECT_EQ(Finish(), SIGINT);
+    EXPECT_THAT(m_Output, EndsWith("(-4526)\n"));
+    EXPECT_THAT(Files(), ElementsAre("pages.tif"));
+    TIFF* const tiff = TIFFOpen((m_Folder / "out/pages.tif").c_str(), "r");
+    ASSERT_NE(tiff, nullptr);
+    EXPECT_EQ(TIFFNumberOfDirectories(tiff), std::ranges::count(m_Output, '\n')); // the first line was read before
+    TIFFClose(tiff);
 }
 
 TEST_F(ScanProgram, SaysWhatIsAllowed) {
@@ -108,6 +166,10 @@ TEST_F(ScanProgram, SaysWhatIsAllowed) {
         int status;
         const char* message;
     } cases[] = {{"--set Resolution=100", 1, "There is no setting \"Resolution\". Near: XResolution, YResolution"},
+                 {"--set PagSize=A4", 1, "There is no setting \"PagSize\". Near: PageSize."},
+                 {"--set TagAutoSizeMethod=1", 1, "Near: TagAutoSizeMedthod."},
+                 {"--set EndorserString=Re\u00E7u", 1,
+                  "EndorserString cannot be \"Re\u00E7u\". It is: text to print, at most 32 "},
                  {"--set XResolution=101", 1,
                   "XResolution cannot be \"101\" with this scanner and the other settings. Allowed: 100 dpi, 150 dpi"},
                  {"--set Brightness=900", 1, "Allowed: Auto to 255"},

@@ -235,15 +235,19 @@ TEST_F(ScannerTest, RescansWithAnotherWindow) {
 
 TEST_F(ScannerTest, FeedsPicturesOfAFolder) {
     const PictureFolder folder;
-    folder.Write("02-front.PNG", Text(FromHex(Png)));
-    folder.Write("01-back.pgm", "P5\n# by hand\n2 1\n100\n\x32\x64");
-    folder.Write("10-front.pbm", "P4 9 1\n\xA0\x80");
-    folder.Write("11-front.ppm", "P6 1 1 255\nabc");
-    folder.Write("12-front.jpg", Jpeg());
-    folder.Write("02-front.ppm", "P6 1 1 255\nabc"); // the sheet has a front
-    folder.Write("01.TXT", "80.5 150\n");
-    folder.Write("02.txt", "-3 150\n");
-    folder.Write("notes.png", "");
+    folder.Write("IMG_2.PNG", Text(FromHex(Png)));
+    folder.Write("IMG_1-back.pgm", "P5\n# by hand\n2 1\n100\n\x32\x64");
+    folder.Write("img_10-Front.pbm", "P4 9 1\n\xA0\x80");
+    folder.Write("IMG_10-BACK.ppm", "P6 1 1 255\nabc");
+    folder.Write("IMG_11.pnm", "P6 1 1 255\nabc");
+    folder.Write("IMG_12.jpg", Jpeg());
+    folder.Write("IMG_2.ppm", "P6 1 1 255\nabc"); // the sheet has a front
+    folder.Write("img_1.TXT", "80.5 150\n");
+    folder.Write("IMG_2.txt", "-3 150\n");
+    folder.Write("letter.pdf", "");
+    folder.Write("._IMG_3.jpg", "");
+    fs::create_directory(folder.File("more"));
+    const int leftOutBefore = platform::PicturesLeftOut();
     testing::internal::CaptureStderr();
     ASSERT_EQ(setenv("SCANNER_SHEETS", folder.Path().c_str(), 1), 0);
     platform::ResetScanners();
@@ -257,7 +261,7 @@ TEST_F(ScannerTest, FeedsPicturesOfAFolder) {
     } Sheets[] = {
         {"00 00 0E DB 00 00 1B AE", "FF FF FF FF FF FF", "7F 7F 7F FF FF FF"},
         {"00 00 26 C1 00 00 36 CF", "0A 14 1E 28 32 3C", "FF FF FF FF FF FF"},
-        {"00 00 36 CF 00 00 06 17", "FF FF FF FF FF FF", "FF FF FF FF FF FF"},
+        {"00 00 36 CF 00 00 06 17", "FF FF FF FF FF FF", "61 62 63 61 62 63"},
         {"00 00 26 C1 00 00 26 C1", "61 62 63 61 62 63", "FF FF FF FF FF FF"},
         {"00 00 36 CF 00 00 1B 67", "80 80 80 80 80 80", "FF FF FF FF FF FF"},
     };
@@ -280,6 +284,7 @@ TEST_F(ScannerTest, FeedsPicturesOfAFolder) {
         }
     }
     EXPECT_EQ(host.Do(LoadSheet).result, "3/3A00");
+    EXPECT_EQ(platform::PicturesLeftOut() - leftOutBefore, 2);
 }
 
 // Of a picture without a file for its size: what it tells itself, else its shape
@@ -339,26 +344,34 @@ TEST_F(ScannerTest, AFolderWithoutSheetsIsNamed) {
     folder.Write("letter.tif", "II*");
     testing::internal::CaptureStderr();
     EXPECT_TRUE(platform::SheetsFromFolder(folder.Path()).empty());
-    EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with(folder.Path() + ": no sheets: "));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              folder.File("letter.tif") + ": not scanned: only PNG, JPEG, PBM, PGM and PPM can be read\n" +
+                  folder.Path() + ": no sheets: it holds no pictures\n");
 }
 
 // A sheet whose picture cannot be used is left out with one message; the next one comes.
 TEST_F(ScannerTest, DamagedPicturesAreLeftOut) {
     std::string hugePng = Text(FromHex(Png));
     hugePng[16] = hugePng[20] = 0x7F;
-    const std::string pictures[] = {"",
-                                    "GIF89a",
-                                    Text(FromHex(Png)).substr(0, 50),
-                                    hugePng,
-                                    Jpeg().substr(0, Jpeg().size() / 2),
-                                    "P5 99999999 99999999 255\n",
-                                    "P5 60000 1200 255\nabc",
-                                    "P5 0 5 255\n",
-                                    "P5 2 2 65535\nabcdefgh",
-                                    "P4 20 20\nabc",
-                                    "P6 2 x 255\nabcdef"};
+    constexpr char Cmyk[] = "FFD8 FFC0 0014 08 0001 0001 04 011100 021100 031100 041100"
+                            "FFDA 000E 04 0100 0200 0300 0400 003F00";
+    const struct {
+        std::string picture;
+        const char* reason;
+    } pictures[] = {{"", "neither PNG nor JPEG nor binary PBM, PGM or PPM"},
+                    {"GIF89a", "neither PNG"},
+                    {Text(FromHex(Png)).substr(0, 50), "the picture is damaged (Read Error)"},
+                    {hugePng, "the picture is"},
+                    {Jpeg().substr(0, Jpeg().size() / 2), "the picture is damaged"},
+                    {Text(FromHex(Cmyk)), "the picture is in CMYK"},
+                    {"P5 99999999 99999999 255\n", "the picture is larger than the scanner's field"},
+                    {"P5 60000 1200 255\nabc", "the file is cut short"},
+                    {"P5 0 5 255\n", "the picture is empty"},
+                    {"P5 2 2 65535\nabcdefgh", "only 8 bits a sample can be read"},
+                    {"P4 20 20\nabc", "the file is cut short"},
+                    {"P6 2 x 255\nabcdef", "the header is damaged"}};
     const PictureFolder folder;
-    for (const std::string& picture : pictures) {
+    for (const auto& [picture, reason] : pictures) {
         SCOPED_TRACE(picture.substr(0, 30));
         folder.Write("1-front.png", picture);
         platform::TheScanner().AddSheets(platform::SheetsFromFolder(folder.Path()));
@@ -366,7 +379,7 @@ TEST_F(ScannerTest, DamagedPicturesAreLeftOut) {
         testing::internal::CaptureStderr();
         EXPECT_EQ(AspiHost().Do(LoadSheet).result, "good");
         const std::string message = testing::internal::GetCapturedStderr();
-        EXPECT_TRUE(message.starts_with(folder.File("1-front.png") + ": sheet left out: ")) << message;
+        EXPECT_TRUE(message.starts_with(folder.File("1-front.png") + ": sheet left out: " + reason)) << message;
         EXPECT_EQ(std::count(message.begin(), message.end(), '\n'), 1) << message;
         AspiHost().Do(EjectSheet);
         EXPECT_EQ(platform::TheScanner().Ejected().back().name, "");

@@ -148,6 +148,14 @@ TEST_F(Registry, ChangesOfAnotherProcessArriveWithTheNextChange) {
     EXPECT_EQ(RegDeleteKeyA(key, "Gone"), ERROR_FILE_NOT_FOUND);
 }
 
+TEST_F(Registry, AnEmptyFileIsAnEmptyStore) {
+    std::ofstream(platform::HostPath("C:\\Windows").parent_path().parent_path() / "registry.txt").close();
+    HKEY key = nullptr;
+    EXPECT_EQ(RegOpenKeyExA(HKEY_LOCAL_MACHINE, "SOFTWARE\\Microsoft\\Windows\\CurrentVersion", 0, KEY_READ, &key), 0);
+    EXPECT_EQ(Set(key, "A", "1"), 0);
+    EXPECT_EQ(Get(key, "A"), "1");
+}
+
 TEST_F(Registry, AFailedChangeDidNotHappen) {
     const HKEY key = Key("Software\\Maker");
     EXPECT_EQ(Set(key, "A", "1"), 0);

@@ -3,6 +3,7 @@
 #include "driver/FilterProcess/steps/page_size.h"
 #include "driver/log/driver_log.h"
 #include "KorClassLib/critical_section.h"
+#include "KorClassLib/millimetres.h"
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -56,6 +57,23 @@ ImageArea PlaceOnPaper(const ImageArea& page, const pexlor::Info& paper) {
             start(y * cosine - x * sine, page.height, paper.height), page.width, page.height};
 }
 
+// Sheets are cut a little smaller than their size, and of a crooked one the library leaves out the lines that show
+// ground too. The page would end with black lines: the end of the paper is repeated there.
+void RepeatPaperUpTo(CImageInfo& image, int pageEnd, int pageBottom, const pexlor::Info& paper) {
+    constexpr int WidestMillimetres = 2;
+    const int right = pageEnd - paper.width, below = pageBottom - paper.height;
+    if (right > 0 && right <= PixelsFromMillimetres(WidestMillimetres, image.GetXResolution())) {
+        const ImagePtr end = NewImageLike(image, right, image.GetHeight());
+        end->Paste(image, right - paper.width, 0);
+        image.Paste(*end, paper.width, 0);
+    }
+    if (below > 0 && below <= PixelsFromMillimetres(WidestMillimetres, image.GetYResolution())) {
+        const ImagePtr end = NewImageLike(image, image.GetWidth(), below);
+        end->Paste(image, 0, below - paper.height);
+        image.Paste(*end, 0, paper.height);
+    }
+}
+
 ImagePtr CorrectSkew(ImagePtr image, FilterParameter& parameter, FilterContext& context, int flags) {
     const bool isAutoSize = parameter.Is(FilterState::AutoSize);
     const bool isMirrored = parameter.IsFrontSide() && parameter.Is(FilterState::Spread);
@@ -85,6 +103,7 @@ ImagePtr CorrectSkew(ImagePtr image, FilterParameter& parameter, FilterContext& 
         parameter.PaperWidth = paper->width - page.x;
         parameter.PaperLength = paper->height - page.y;
         image = PadWhite(std::move(image), page.x + page.width, page.y + page.height);
+        if (!isAutoSize) RepeatPaperUpTo(*image, page.x + page.width, page.y + page.height, *paper);
         CutTo(*image, page, 4);
         if (isMirrored) image->Mirror();
     } else {

@@ -66,9 +66,7 @@ struct ScanAreaRecord {
 };
 
 struct DetectedArea {
-    int lX = 0, lY = 0, lWidth = 0, lLength = 0;
-    Rational XResolution, YResolution;
     Rational X, Y, Width, Length; // inches
     bool bValid = false;
-    Turn rotation;
+    Turn rotation; // of the window that it was found in
 };

@@ -10,7 +10,7 @@ static int Mirrored(int code) { return Turn::OfSetting(code).Inverse().AsSetting
 
 // The area that was found on the sheet
 static BatchScanSize AreaOnSheet(SDK_DRIVERC& driver) {
-    const ScanAreaRecord& area = driver.m_MultiScanState.AreaOf(driver.m_bKor_Front);
+    const ScanAreaRecord& area = driver.Side().area;
     const Rational x = area.lXResolution, y = area.lYResolution;
     BatchScanSize found{{area.lX, area.lXResolution},
                         {area.lY, area.lYResolution},
@@ -25,7 +25,7 @@ static BatchScanSize AreaOnSheet(SDK_DRIVERC& driver) {
         trim(found.XPosition, found.Width, driver.m_SizeDetectMargins, x);
         trim(found.YPosition, found.Length, driver.m_SizeDetectMargins + 1, y);
     }
-    const DirectionResult& direction = driver.m_DirectionResult.of(driver.m_bKor_Front);
+    const DirectionResult& direction = driver.Side().direction;
     const bool isSideways = driver.RecognizeDirection != 0 ? direction.bDetected && direction.turn.IsSideways()
                                                            : Turn::OfSetting(driver.DataOrientation).IsSideways();
     if (isSideways) std::swap(found.Width, found.Length);
@@ -50,7 +50,7 @@ void SDK_DRIVERC::RestoreScanArea(int window) {
         size = {0, 0, paper.OutWidth, paper.OutLength, XResolution, YResolution};
     }
     BatchScanSize area = size;
-    if (TagAutoSize != 0 && m_MultiScanState.AreaOf(m_bKor_Front).bSizeNotice) {
+    if (TagAutoSize != 0 && Side().area.bSizeNotice) {
         area = AreaOnSheet(*this);
     } else if (TagAutoSize != 0) {
         const InquiryInfo scanner = Inquiry();
@@ -80,7 +80,7 @@ void SDK_DRIVERC::RestoreScanArea(int window) {
 Turn SDK_DRIVERC::GetImageRotation(bool useDetection) {
     if (!useDetection) return {};
     const bool recognizes = RecognizeDirection != 0;
-    const DirectionResult& direction = m_DirectionResult.of(m_bKor_Front);
+    const DirectionResult& direction = Side().direction;
     if (recognizes && direction.bDetected) return direction.turn.Inverse();
     if (recognizes && !direction.bRequested) return {};
     return Turn::OfSetting(KorScanOrientation);

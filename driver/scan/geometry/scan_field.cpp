@@ -70,7 +70,7 @@ ImageTerritoryInfo TerritoryAtSecond(SDK_DRIVERC& driver, const PaperPixels& pap
 }
 
 void LogMeasurement(SDK_DRIVERC& driver, const Rational& r) {
-    const ScanAreaRecord& found = driver.m_MultiScanState.AreaOf(driver.m_bKor_Front);
+    const ScanAreaRecord& found = driver.Side().area;
     if (!found.bSizeNotice) return;
     const CHardPaperSize& sheet = driver.m_HardPaperSizeDetect;
     const Rational &x = sheet.ratUpperLeftX, &y = sheet.ratUpperLeftY;
@@ -94,7 +94,7 @@ TerritoryLimits MeasuredLimits(SDK_DRIVERC& driver, const Rational& r, Turn rota
     RotateRect(sideways ? length : width, sideways ? width : length, limits.image, rotation);
     if (driver.TagAutoSizeMedthod == SizeMethod::ByScanner)
         limits.image = Moved(limits.image, -limits.image.left, -limits.image.top);
-    else if (driver.m_MultiScanState.AreaOf(driver.m_bKor_Front).bSheetRelative)
+    else if (driver.Side().area.bSheetRelative)
         limits.image = Moved(limits.image, -limits.image.left - ToPixels(driver.m_ScanAreaInches[0], r),
                              -limits.image.top - ToPixels(driver.m_ScanAreaInches[1], r));
     return limits;

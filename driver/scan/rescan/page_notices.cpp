@@ -12,8 +12,7 @@
 #include "driver/sdk_driver.h"
 
 namespace {
-DirectionResult& DirectionOfSide(Driver& d) { return d.m_DirectionResult.of(d.m_bKor_Front); }
-bool IsDirectionOpen(Driver& d) { return d.RecognizeDirection != 0 && !DirectionOfSide(d).bRequested; }
+bool IsDirectionOpen(Driver& d) { return d.RecognizeDirection != 0 && !d.Side().direction.bRequested; }
 
 // For a copy that is cut to its paper: in black and white, dark paper and dark print would pass for the ground.
 ImageRequest WithShades(Driver& d, ImageRequest copy) {
@@ -99,11 +98,11 @@ void ReScanDirectionNotice(Driver& d) {
     const int failure = detector.Recognize(*copy.pPage->GetHeader(), degrees);
     WriteDriverLogF("CRecognizeDirection return %d (direction=%d)", failure, degrees);
     const DirectionResult found{.bRequested = true, .bDetected = failure == 0, .turn = Turn::OfDegrees(degrees)};
-    DirectionOfSide(d) = found;
+    d.Side().direction = found;
     d.RecognizedAngle = found.bDetected ? found.turn.AsSetting() : int(d.TotalOrientation);
 }
 
-bool IsDirectionFound(Driver& d) { return d.RecognizeDirection != 0 && d.OwnsScan() && DirectionOfSide(d).bDetected; }
+bool IsDirectionFound(Driver& d) { return d.RecognizeDirection != 0 && d.OwnsScan() && d.Side().direction.bDetected; }
 
 void ReScanPreScanNotice(Driver& d, CPageImageBuffer& page) {
     if (d.TagPreScan == 0) return;

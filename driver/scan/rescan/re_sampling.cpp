@@ -55,8 +55,7 @@ bool NeedsKeptPage(Driver& d) {
 // Size and blankness can be seen in a plain black and white page. Any other page needs a copy for them.
 bool NeedsCopyForAnalysis(Driver& d) {
     if (!LogIf(SkipsBlankPages(d), "BlankSkip On") && d.TagAutoSize == 0) return false;
-    const MultiScanState& state = d.m_MultiScanState;
-    const bool needsCopy = IsSizeFoundOnce(d) ? !state.FrontArea.bSizeNotice && !state.BackArea.bSizeNotice
+    const bool needsCopy = IsSizeFoundOnce(d) ? !d.m_Sides.front.area.bSizeNotice && !d.m_Sides.back.area.bSizeNotice
                                               : !d.m_bScanAheadActive && d.m_ScannerState.Is(bPreScanDoneYes);
     return LogIf(needsCopy || !d.IsImageAnalysable(), "ReSampling On");
 }
@@ -95,12 +94,12 @@ std::unique_ptr<CFilterParams> CollectImageRequests(Driver& d) {
 }
 
 bool IsReSamplingOn(Driver& d, const CFilterParams& requests) {
-    if (d.m_ReSamplingSides.IsFront()) return d.m_ReSamplingSides.IsBoth();
+    if (d.m_ReSampling != ReSampling::Open) return d.IsReSampled();
     const bool isOn =
         NeedsFurtherImages(d, requests) || NeedsKeptPage(d) || NeedsCopyForAnalysis(d) || HasSidesThatDiffer(d);
     LogIf(!isOn, "ReSampling Off");
     NoteWindowsThatWantOnlyTheirSize(d);
-    d.m_ReSamplingSides = {true, isOn};
+    d.m_ReSampling = isOn ? ReSampling::On : ReSampling::Off;
     return isOn;
 }
 
@@ -226,7 +225,7 @@ void SetReSamplingScanAhead(Driver& d, const ImageRequest* request, BiLevelMode 
 }
 
 void ReScanPage(Driver& d) {
-    if (!d.m_ReSamplingSides.IsBoth() || d.IsPageBuffered()) return;
+    if (!d.IsReSampled() || d.IsPageBuffered()) return;
     const BiLevelMode mode = d.BitsPerSample != 1                         ? PlainBiLevel
                              : d.FilterTextEnhanced != 0                  ? EnhancedText
                              : DitherPattern(d) == DitherPatternOfScanner ? Dithered

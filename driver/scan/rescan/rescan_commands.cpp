@@ -73,15 +73,15 @@ void SendAccessories(Driver& d) {
     page.Set<"Imprinter">(PrintsOnPaper(d));
     page.Set<"DFDthickness">(d.DetectDoubleFeedThickness != 0);
     page.Set<"DFDlength">(d.DetectDoubleFeedLength != 0);
-    page.Set<"ReSampling">(d.m_ReSamplingSides.IsBoth());
-    page.Set<"ReSamplingCompatible">(d.m_ReSamplingSides.IsBoth());
+    page.Set<"ReSampling">(d.IsReSampled());
+    page.Set<"ReSamplingCompatible">(d.IsReSampled());
     SendScanModePage(d, page);
     SendImprinterPages(d);
 }
 
 bool IsSheetKept(const Driver& d) {
-    if (!d.m_ReSamplingSides.IsBoth()) WriteDriverLog("Not Resampling Mode");
-    return d.m_ReSamplingSides.IsBoth();
+    if (!d.IsReSampled()) WriteDriverLog("Not Resampling Mode");
+    return d.IsReSampled();
 }
 
 Rational Inches(int units) { return {units, Driver::m_wBaseResolution}; }

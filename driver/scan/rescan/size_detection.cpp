@@ -14,10 +14,8 @@
 #include "KorClassLib/millimetres.h"
 #include <algorithm>
 
-static ScanAreaRecord& AreaOfSide(Driver& d) { return d.m_MultiScanState.AreaOf(d.m_bKor_Front); }
-
-bool IsSizeOpen(Driver& d) { return d.TagAutoSize != 0 && !AreaOfSide(d).bSizeNotice; }
-bool IsSizeFound(Driver& d) { return d.TagAutoSize != 0 && d.OwnsScan() && AreaOfSide(d).bSizeNotice; }
+bool IsSizeOpen(Driver& d) { return d.TagAutoSize != 0 && !d.Side().area.bSizeNotice; }
+bool IsSizeFound(Driver& d) { return d.TagAutoSize != 0 && d.OwnsScan() && d.Side().area.bSizeNotice; }
 bool IsSizeFoundInImage(Driver& d) { return d.TagAutoSize != 0 && d.TagAutoSizeMedthod != SizeMethod::ByScanner; }
 bool IsSizeFoundOnce(Driver& d) { return d.TagAutoSize != 0 && d.TagAutoSizeOption == 1; }
 
@@ -31,7 +29,7 @@ AreaPixels DetectedSizeToPixels(const CHardPaperSize& sheet, int xResolution, in
 
 void NoteWholeSheet(Driver& d, int xResolution, int yResolution) {
     const AreaPixels sheet = DetectedSizeToPixels(d.m_HardPaperSizeDetect, xResolution, yResolution);
-    AreaOfSide(d) = {0, 0, sheet.Width, sheet.Length, xResolution, yResolution, true};
+    d.Side().area = {0, 0, sheet.Width, sheet.Length, xResolution, yResolution, true};
 }
 
 // Until the size is known, the scanner sends the measured area whatever the window says, turned as the window says.
@@ -56,12 +54,12 @@ SheetImage DetectHardwareSize(Driver& d, const ImageRequest& form) {
         throw;
     }
     d.m_HardPaperSizeDetect.bValid = true;
-    if (d.m_ReSamplingSides.IsBoth() && !d.GetReSamplingAutoSizeOnly())
+    if (d.IsReSampled() && !d.GetReSamplingAutoSizeOnly())
         CutToScan(d.m_HardPaperSizeDetect, d.m_WindowRect.of(d.m_bKor_Front));
     NoteWholeSheet(d, form.lXResolution, form.lYResolution);
 
     const bool isSideways = d.m_nSideRotation.of(d.m_bKor_Front).IsSideways();
-    int width = AreaOfSide(d).lWidth, lines = AreaOfSide(d).lLength;
+    int width = d.Side().area.lWidth, lines = d.Side().area.lLength;
     if (isSideways) std::swap(width, lines);
     if (width < 1 || lines < 1) ThrowError(PixError::Software);
     return {width, lines, WholeBytes(1LL * width * form.lBps * form.lSpp, 1), isSideways};
@@ -69,7 +67,7 @@ SheetImage DetectHardwareSize(Driver& d, const ImageRequest& form) {
 
 // The area that was found, in pixels of the page as it is set now
 void ApplyDetectedArea(Driver& d) {
-    ScanAreaRecord& area = AreaOfSide(d);
+    ScanAreaRecord& area = d.Side().area;
     if (!area.bSizeNotice) return;
     const int x = d.XResolution.Dpi(), y = d.YResolution.Dpi();
     area.lWidth = ScaledPixels(area.lWidth, x, area.lXResolution);
@@ -160,9 +158,8 @@ void LogArea(const char* title, const AreaPixels& area) {
 
 void StoreDetectedArea(Driver& d, const AreaPixels& area, int resolution) {
     const auto inches = [&](int pixels) { return Rational(pixels, resolution); };
-    d.m_DetectedArea.of(d.m_bKor_Front) = {
-        area.X,         area.Y,         area.Width,         area.Length,         resolution, resolution,
-        inches(area.X), inches(area.Y), inches(area.Width), inches(area.Length), true,       d.m_nWindowRotation};
+    d.Side().areaInImage = {inches(area.X),      inches(area.Y), inches(area.Width),
+                            inches(area.Length), true,           d.m_nWindowRotation};
 }
 
 // The paper is found as it lies: that is the area which the scanner must send again.
@@ -182,13 +179,8 @@ void FindPaperInCopy(Driver& d, const SheetImage& sheet, const ImageRequest& for
     LogArea("detected area with margin", area);
     const int pageResolution = d.XResolution.Dpi();
     const AreaPixels page = InPagePixels(area, sheet, resolution, d, pageResolution);
-    AreaOfSide(d) = {page.X, page.Y, page.Width, page.Length, pageResolution, pageResolution, true, true};
+    d.Side().area = {page.X, page.Y, page.Width, page.Length, pageResolution, pageResolution, true, true};
     StoreDetectedArea(d, page, pageResolution);
-
-    SideWindowRecord& windows = d.m_MultiScanState.WindowsOf(d.m_bKor_Front);
-    windows.lResolution = resolution;
-    windows.lBitsPerSample = form.lBps;
-    windows.lSamplesPerPixel = form.lSpp;
     ApplyDetectedArea(d);
     EraseSideInWork(d);
 }
@@ -261,7 +253,7 @@ AreaPixels GetDetectedSize(Driver& d) {
 
 // Both sides are as large as each other. Seen from behind, the sheet lies the other way round.
 void SDK_DRIVERC::MirrorDetectedArea() {
-    ScanAreaRecord &front = m_MultiScanState.FrontArea, &back = m_MultiScanState.BackArea;
+    ScanAreaRecord &front = m_Sides.front.area, &back = m_Sides.back.area;
     if (front.bSizeNotice == back.bSizeNotice) return;
     const InquiryInfo scanner = Inquiry();
     const int scale = scanner.Basic_X_Resolution / std::max(XResolution.Dpi(), 1);

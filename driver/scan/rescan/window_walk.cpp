@@ -1,37 +1,21 @@
 #include "driver/scan/rescan/window_walk.h"
 #include "driver/sdk_driver.h"
-#include "sdklib/tags/tag_scopes.h"
-#include <algorithm>
 
 // Front windows count up from 1, back windows down from -1.
-static SideWindowRecord WindowsOfSide(Driver& d, int first, int count, bool isScanned) {
-    SideWindowRecord side{.lLastWindow = first * count, .lFirstWindow = first};
-    for (int number = 1; isScanned && number <= count; ++number) {
-        const Selected selected(d.Window, first * number);
-        side.lHighestResolution = std::max(side.lHighestResolution, d.XResolution.Dpi());
-    }
-    return side;
-}
-
 void PrepareMultiScan(Driver& d) {
-    MultiScanState& state = d.m_MultiScanState;
-    state.Reset();
-    state.lFront = d.m_bKor_Front;
-    state.lDuplex = d.m_bBothSides;
-    state.FrontWindows = WindowsOfSide(d, 1, d.WindowCountFront, state.lDuplex || state.lFront);
-    state.BackWindows = WindowsOfSide(d, -1, d.WindowCountBack, state.lDuplex || !state.lFront);
+    for (SideOfSheet* side : {&d.m_Sides.front, &d.m_Sides.back}) *side = {.direction = side->direction};
+    d.m_WindowWalk = {d.m_bKor_Front, d.m_bBothSides, {d.WindowCountFront, -d.WindowCountBack}};
 }
 
 void ResetMultiScanWindow(Driver& d) {
-    d.Window = d.m_MultiScanState.lDuplex && d.m_MultiScanState.lFront ? -1 : 1;
+    d.Window = d.m_WindowWalk.hasBothSides && d.m_WindowWalk.isFront ? -1 : 1;
     d.AllReset(0, AllScannerFlags);
     PrepareMultiScan(d);
 }
 
 void NextMultiScanWindow(Driver& d) {
-    MultiScanState& state = d.m_MultiScanState;
-    const bool isBack = state.lDuplex && !state.lFront;
-    const int window = d.Window, last = state.WindowsOf(!isBack).lLastWindow;
+    const bool isBack = d.m_WindowWalk.hasBothSides && !d.m_WindowWalk.isFront;
+    const int window = d.Window, last = d.m_WindowWalk.lastWindow.of(!isBack);
     if (window == last) {
         ResetMultiScanWindow(d);
     } else {

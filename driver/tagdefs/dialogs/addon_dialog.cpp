@@ -54,12 +54,7 @@ static int Accept(Driver& driver, HWND dialog) {
         return PixError::Cancelled;
     }
     driver.EndorserString = text;
-    try {
-        driver.DefineImprinter(first, second);
-        driver.SaveEndorserCounters();
-    } catch (int code) {
-        ErrorMessageBox(driver, dialog, code);
-    }
+    if (const int code = driver.SetEndorserCounters(first, second)) ErrorMessageBox(driver, dialog, code);
     return 0;
 }
 

@@ -46,7 +46,8 @@ TEST(UprightPage, TogetherWithOtherSettings) {
     for (const char* settings :
          {"RecognizeDirection=1, DataOrientation=Landscape", "DataOrientation=270-Degrees, RecognizeDirection=1",
           "RecognizeDirection=1, TagAutoSize=1", "RecognizeDirection=1, TagAutoSize=1, TagAutoSizeMedthod=1",
-          "RecognizeDirection=1, Deskew=1", "RecognizeDirection=1, ScanType=Feeder, TagBlankSkip=1"}) {
+          "RecognizeDirection=1, Deskew=1", "RecognizeDirection=1, ScanType=Feeder, TagBlankSkip=1",
+          "YPosition=300, RecognizeDirection=1"}) {
         ReadingHost host(settings);
         host.scanner.AddSheets(sheets);
         EXPECT_THAT(Outcomes(host), ElementsAre("90: wide, corner", "unknown: tall, corner", "180: tall, corner"))

@@ -78,6 +78,17 @@ TEST(Deskew, CornersThatTheScannerDidNotSeeComeWhite) {
     EXPECT_EQ(CountDark(page, {Pixels(140), 1, Pixels(7), Pixels(50)}), 0);
 }
 
+// Sheets are seldom quite as large as their size.
+TEST(Deskew, APageThatItsPaperNearlyFillsHasNoBlackLine) {
+    for (const std::string& kind : Kinds)
+        for (const double degrees : {-6.0, 0.0, 0.7, 3.0}) {
+            const CrookedPaper paper{.width = 147.5, .length = 209.4, .degrees = degrees};
+            const Bitmap page = PaperHost(kind + ", Deskew=1").Scan(paper);
+            EXPECT_EQ(CountDark(page, {0, Pixels(50), PageWidth, PageLength - Pixels(50)}), 0) << kind << degrees;
+            EXPECT_EQ(CountDark(page, {Pixels(140), 0, PageWidth - Pixels(140), Pixels(50)}), 0) << kind << degrees;
+        }
+}
+
 TEST(Deskew, AFailureGivesThePageAsItIs) {
     for (const std::string& kind : Kinds) {
         SCOPED_TRACE(kind);

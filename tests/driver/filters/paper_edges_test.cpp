@@ -109,6 +109,81 @@ TEST(PaperEdges, DarkPaperIsNoGroundAndGreyGroundNoPaper) {
         }
 }
 
+// Where no ground shows, nothing but the gaps between its letters tells that it is no paper.
+TEST(PaperEdges, ALineOfLightPrintIsNoPaperOnItsDarkCard) {
+    CrookedPaper card = PaperWith(0);
+    card.ground = 0;
+    card.print = [](double x, double y) {
+        const double across = x / Pixel, down = y / Pixel;
+        const bool isLetter =
+            across > 50 && across < 250 && int(across) % 16 < 9 && down > 60 + across / 30 && down < 90 + across / 30;
+        return platform::Rgb{.green = std::uint8_t(isLetter ? 220 : 40)};
+    };
+    Bitmap picture = DrawPaper(card, Dpi);
+    const auto paper = FindPaper(RasterOf(picture));
+    ASSERT_TRUE(paper);
+    EXPECT_EQ(std::pair(paper->width, paper->height), std::pair(Width, Length));
+}
+
+// As the scanner shows tones in black and white; in the end each pixel is black or white.
+void Dither(Bitmap& picture) {
+    std::vector<double> carried(picture.width + 2); // to the next line; one more pixel at each end
+    double right = 0, belowRight = 0;
+    Repaint(picture, [&](int x, int, int level) {
+        const double wanted = level + carried[x + 1] + right;
+        const int dot = wanted >= 128 ? 255 : 0;
+        const double rest = (wanted - dot) / 16;
+        right = 7 * rest;
+        carried[x] += 3 * rest;
+        carried[x + 1] = 5 * rest + belowRight;
+        belowRight = rest;
+        return dot;
+    });
+}
+
+std::vector<std::uint8_t> BitsOf(const Bitmap& picture, int lineBytes) {
+    std::vector<std::uint8_t> bits(size_t(lineBytes) * picture.height);
+    for (int y = 0; y < picture.height; ++y)
+        for (int x = 0; x < picture.width; ++x)
+            if (picture.pixels[y * picture.width + x]) bits[y * lineBytes + x / 8] |= 0x80 >> x % 8;
+    return bits;
+}
+
+TEST(PaperEdges, TonesInBlackAndWhiteArePaperAndStayEven) {
+    for (const int tone : {255, 200, 100, 50})
+        for (const double degrees : {0.0, 4.0}) {
+            SCOPED_TRACE(std::to_string(tone) + " at " + std::to_string(degrees));
+            CrookedPaper sheet = PaperWith(degrees);
+            sheet.print = [tone](double, double) { return platform::Rgb{.green = std::uint8_t(tone)}; };
+            Bitmap picture = DrawPaper(sheet, Dpi);
+            Repaint(picture, [](int, int, int level) { return std::max(level, 20); }); // the ground has a tone too
+            Dither(picture);
+            const int lineBytes = (picture.width + 7) / 8;
+            std::vector<std::uint8_t> bits = BitsOf(picture, lineBytes), upright(bits.size());
+            const platform::Raster source{bits.data(), lineBytes, picture.width, picture.height, 1};
+            const platform::Raster target{upright.data(), lineBytes, picture.width, picture.height, 1};
+            const auto paper = FindPaper(source);
+            ASSERT_TRUE(paper);
+            EXPECT_NEAR(paper->angle * 180 / std::numbers::pi, degrees, 0.1);
+            EXPECT_NEAR(paper->width, Width - StairsOf(degrees), 6);
+            EXPECT_NEAR(paper->height, Length - StairsOf(degrees), 6);
+
+            CopyPaperUpright(target, source, *paper);
+            constexpr int Patch = 20;
+            int lightest = 0, darkest = 255;
+            for (int top = Patch; top + 2 * Patch < paper->height; top += Patch)
+                for (int left = Patch; left + 2 * Patch < paper->width; left += Patch) {
+                    int sum = 0;
+                    for (int at = 0; at < Patch * Patch; ++at)
+                        sum += target.Lightness(left + at % Patch, top + at / Patch);
+                    lightest = std::max(lightest, sum / (Patch * Patch));
+                    darkest = std::min(darkest, sum / (Patch * Patch));
+                }
+            EXPECT_NEAR(lightest, tone, 25);
+            EXPECT_NEAR(darkest, tone, 25);
+        }
+}
+
 TEST(PaperEdges, InBlackAndWhiteADarkPictureAtTheHeadIsKept) {
     std::vector<std::uint8_t> bits(Width / 8 * Length); // 0 is black
     for (int byte = 0; byte < Width / 8; ++byte)

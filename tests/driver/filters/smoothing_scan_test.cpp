@@ -89,7 +89,7 @@ TEST(SmoothingScan, TwainHostGetsTheReverseImage) {
 void UseTextMode(const char* mode) { WritePrivateProfileStringA("TQ7730X", "TextEnhancedMode", mode, "setscan.ini"); }
 
 TEST(SmoothingScan, TextEnhancementFindsThePrintOnShadedPaper) {
-    for (const char* mode : {"0", "1"}) {
+    for (const char* mode : {"0", "1", "7"}) {
         Host host(1, [=] { UseTextMode(mode); });
         const auto clean = host.Bytes(Print);
         EXPECT_LT(FMeasure(host.Bytes(ShadedPrint), clean), 0.7);

@@ -4,6 +4,7 @@
 #include "KorClassLib/named_entries.h"
 #include "platform/makers/korbar.h"
 #include "platform/scanner_testing.h"
+#include "tests/driver/scanning_host.h"
 #include "tests/driver/settings_fixture.h"
 #include "tests/file_content.h"
 #include "tests/scanned_pages.h"
@@ -185,6 +186,29 @@ TEST_F(FailingDisk, CostsNothingWhenADriverStarts) {
         }
 }
 
+// The page sizes of the model are stored at the first start.
+TEST(DiskThatFillsUp, CostsNoPageSize) {
+    for (const int stored : {0, 20, 45, 1000}) {
+        const FreshMachine machine(
+            [&] { platform::FailRegistryCalls(platform::RegistryCall::Write, ERROR_DISK_FULL, stored); });
+        LinkedDriver host;
+        host.Start();
+        Driver& d = static_cast<Driver&>(host.Inside());
+        const auto offered = [&] {
+            std::string names;
+            for (const SDKChoiceAsciiEntryC& size : d.PageSize.GetChoice().texts) names += size.text + ", ";
+            return names;
+        };
+        std::string names;
+        for (const SDKChoiceAsciiEntryC& size : d.m_pPaperSizes) names += size.text + ", ";
+        EXPECT_EQ(offered(), names) << stored;
+        EXPECT_EQ(host.GetText("PageSize"), "Letter - 8.5 x 11 in") << stored;
+        platform::FailRegistryCalls(platform::RegistryCall::Write, ERROR_SUCCESS);
+        EXPECT_EQ(d.PageSize.SavePageSize({.name = "Mine", .width = 0x10005, .length = 0x10007, .custom = true}), 0);
+        EXPECT_EQ(offered(), names + "Mine, ") << stored;
+    }
+}
+
 // Its host has no file handle left, or the disk is full. Only what is to be stored needs one.
 TEST_F(FailingDisk, CostsNoPage) {
     const auto black = std::make_shared<platform::Bitmap>(1, 1, 1, std::vector<std::uint8_t>{0});
@@ -199,6 +223,28 @@ TEST_F(FailingDisk, CostsNoPage) {
         EXPECT_FALSE(ReadAll(reader).empty());
         platform::FailFileCalls(FileCall::Step, 0);
     }
+}
+
+// The imprinter counts on in the scanner. That its counter cannot be stored is told to whoever sets it.
+TEST(UnwritableRegistry, CostsNoNumberedPageAndHidesNoError) {
+    ScanningHost host;
+    host.SetResolution(100);
+    host.SetText("EndorserString", "No <C1>");
+    host.Set("EndorserIncStart", 1);
+    platform::FailRegistryCalls(platform::RegistryCall::Write, ERROR_ACCESS_DENIED);
+    host.scanner.AddSheets({{}, {}, {}});
+    std::vector<std::string> texts;
+    for (const DeliveredPage& page : host.ScanAll()) texts.push_back(page.Text("LastPageEndorser"));
+    EXPECT_THAT(texts, testing::ElementsAre("No 1", "No 2", "No 3"));
+
+    platform::Advance(3000); // an empty feeder is remembered for a while
+    EXPECT_EQ(host.AskForPaper(), ScanningHost::NoPaper);
+    host.scanner.AddSheet();
+    host.scanner.SetFault({"POS 1", platform::PaperJam});
+    platform::Advance(3000);
+    EXPECT_EQ(host.AskForPaper(), PixError::Jam);
+    EXPECT_EQ(host.SendNumber(Message::SetLong, IdOf("EndorserIncStart"), 7), PixError::CannotWrite);
+    platform::FailRegistryCalls(platform::RegistryCall::Write, 0);
 }
 
 } // namespace

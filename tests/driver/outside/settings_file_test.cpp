@@ -1,6 +1,7 @@
 // Settings files: all settings of a driver there and back
 #include "sdklib/tags/tag_text.h"
 #include "tests/driver/settings_fixture.h"
+#include "tests/file_content.h"
 #include <map>
 #include <random>
 
@@ -38,13 +39,17 @@ static Lines Values(SDK_DRIVERC& driver) {
     return values;
 }
 
-// Any other value that is offered
+// Any other value that is offered, or any text, and a list of another length
 static void Change(SDKTagBaseC& tag, std::minstd_rand& random) {
+    static constexpr const char* Texts[] = {"\"x\"=1", "'PAID'", "\"",        " a ",  ";a;b", "=22",
+                                            "[a]\r\n", "\xE4\t", "C:\\a=01b", "==ab", "a",    ""};
     const Choice choice = tag.GetChoice();
+    if (tag.IsList() && choice.defaultLength < 10) tag.SetLength(static_cast<int>(random() % 4));
+    if (tag.GetLength() == 0) return;
     const int entry = static_cast<int>(random() % std::max(choice.GetCount(), 1));
     const bool free = choice.kind == ChoiceKind::Any;
     if (tag.GetType() == 2)
-        tag.SetAscii(free ? "\"x\"=" + std::to_string(entry) : choice.GetAscii(entry));
+        tag.SetAscii(free ? Texts[random() % std::size(Texts)] : choice.GetAscii(entry));
     else if (tag.GetType() == 5)
         tag.SetRational(0, free ? Rational(random() % 100) : choice.GetRational(entry));
     else
@@ -53,6 +58,7 @@ static void Change(SDKTagBaseC& tag, std::minstd_rand& random) {
 
 class SettingsFileTest : public SettingsTest {
 protected:
+    static constexpr char File[] = "C:\\own.ini";
     SettingsFileTest() { d.m_bBarcodeReaderAvailable = true; }
     void ExpectValues(const Lines& expected, const std::string& when = {}) {
         for (const auto& [key, value] : Values(d)) EXPECT_EQ(value, expected.at(key)) << key << " " << when;
@@ -64,14 +70,20 @@ class SettingsFileStart : public SettingsFileTest, public testing::WithParamInte
 
 TEST_P(SettingsFileStart, BringsEverySettingBackInEveryWindow) {
     struct State {
-        Lines file, values;
+        std::string file;
+        Lines lines, values; // lines: of a host that writes the file itself, as this one does every second time
     };
     std::vector<State> states;
-    const auto save = [&] {
-        State& state = states.emplace_back();
-        Save(d, state.file);
-        state.values = Values(d);
+    Lines lines;
+    const auto save = [&] { // over the older one
+        if (states.size() % 2 == 0)
+            EXPECT_EQ(host.Send(Message::SaveFile, 0, File), 0);
+        else
+            Save(d, lines);
+        states.push_back({FileContent(File), lines, Values(d)});
     };
+    for (const char* name : {"\"Mine\"", " Mine "})
+        EXPECT_EQ(d.PageSize.SavePageSize({.name = name, .width = 0x10005, .length = 0x10007, .custom = true}), 0);
     const std::string_view start = GetParam();
     if (start == "TwainHost") host.BecomeTwainHost();
     host.Set("WindowCountFront", 2); // the driver keeps in mind that this host does so
@@ -91,12 +103,17 @@ TEST_P(SettingsFileStart, BringsEverySettingBackInEveryWindow) {
             if (entry.tag->IsSaveable()) entry.tag->ForEachVersion([&] { Change(*entry.tag, random); });
         save();
     }
-    for (State& state : states) {
-        Restore(d, state.file);
+    for (size_t i = 0; i < states.size(); ++i) {
+        State& state = states[i];
         // A TWAIN host has one scan mode. Where that is single pages, they are neither scanned ahead nor skipped.
         if (start == "TwainHost" && state.values.at("TwainScanMode") == "1 ")
             state.values["ScanAhead"] = state.values["TagBlankSkip"] = "0 ";
-        ExpectValues(state.values);
+        std::ofstream(platform::HostPath(File), std::ios::binary) << state.file;
+        if (i % 2 == 0)
+            EXPECT_EQ(host.Send(Message::RestoreFile, 0, File), 0);
+        else
+            Restore(d, state.lines);
+        ExpectValues(state.values, "state " + std::to_string(i));
     }
 }
 
@@ -195,6 +212,28 @@ TEST_F(SettingsFileTest, TakesEveryNameThatTheDialogTakes) {
     EXPECT_EQ(d.UserPreference.GetAscii(), name);
     EXPECT_TRUE(platform::Boxes().empty());
     EXPECT_EQ(d.UserPreference.SavePreference("a\\b"), ERROR_INVALID_NAME);
+}
+
+// A list that is shorter than before loses its length there. What the host itself keeps in the section stays.
+TEST_F(SettingsFileTest, HoldsNothingOfAnEarlierSave) {
+    const auto read = [](const char* key) {
+        char text[100];
+        GetPrivateProfileStringA("Mine", key, "none", text, sizeof text, File);
+        return std::string(text);
+    };
+    const auto save = [&] { EXPECT_EQ(host.Send(Message::SaveFile, reinterpret_cast<intptr_t>("Mine"), File), 0); };
+    d.BarcodeEnable = 1;
+    save();
+    ASSERT_EQ(read("BarType.Length"), "8");
+    for (const char* key : {"Owner", "XResolution(7)"}) WritePrivateProfileStringA("Mine", key, "1", File);
+    d.BarType.SetLength(1);
+    save();
+    EXPECT_EQ(read("BarType.Length") + read("XResolution(7)") + read("Owner"), "nonenone1");
+
+    WritePrivateProfileStringA("Mine", "BarType.Length", "8", File); // as a host's own file may hold it
+    d.BarType.SetDefault();
+    EXPECT_EQ(host.Send(Message::RestoreFile, reinterpret_cast<intptr_t>("Mine"), File), 0);
+    EXPECT_EQ(d.BarType.GetLength(), 1);
 }
 
 TEST_F(SettingsFileTest, KeepsTextsReadable) {

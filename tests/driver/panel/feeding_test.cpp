@@ -35,6 +35,8 @@ TEST(PanelFeeding, EachWayOfFeedingTakesTheSheetAtItsOwnSign) {
         EXPECT_THAT(host.polls - 1, AllOf(Ge(firstPoll), Le(lastPoll)));
         EXPECT_THAT(StartLights(host.scanner), ElementsAre(0, 1, 0));
         EXPECT_EQ(panel::Look().Phase(), PanelPhase::Prescanned);
+        host.Set("ScanType", ScanTypeC::Duplex);
+        EXPECT_EQ(host.Get("ScanType"), ScanTypeC::Feeder) << "the sheet was loaded for it";
         EXPECT_EQ(host.ScanPage(), 0);
         EXPECT_EQ(host.page.Tag("ImageLength") * host.page.LineBytes(), host.page.data.size());
         EXPECT_EQ(host.SheetsOut(), "1");

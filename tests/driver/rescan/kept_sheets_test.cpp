@@ -88,7 +88,7 @@ struct Unreached : StartedDriver {
 
 TEST_F(Unreached, CommonScanModeKeepsTheSheetToo) {
     EXPECT_FALSE(ReScanNotice(driver, Notice::Thumbnail)) << "nothing is analysed";
-    driver.m_ReSamplingSides = BothSidesOfSheet;
+    driver.m_ReSampling = ReSampling::On;
     ReScanScanAhead(driver, {.lBps = 8});
     EXPECT_THAT(scanner.CommandNames(), testing::EndsWith("UNITS, MODE 32, MODE 36, MODE 30, WINDOW, WINDOW, SCAN"));
     const AreaPixels sheet = GetDetectedSize(driver);

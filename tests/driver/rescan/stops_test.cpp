@@ -1,0 +1,56 @@
+// The operator stops a stack, or something keeps its next sheet away: none of this reaches the stack behind it.
+#include "tests/driver/rescan/marked_sheets.h"
+#include <gmock/gmock.h>
+
+namespace {
+using testing::EndsWith;
+
+void PressStopDuring(MarkedScans& host, int image) {
+    host.scanner.BeforeCommand([&host, left = std::make_shared<int>(image)](const std::string& name) {
+        if (name != "IMAGE" || --*left != 0) return;
+        platform::Advance(1000); // the keys are looked at once a second
+        host.scanner.PressKeys({.stop = true});
+    });
+}
+
+TEST(QuestionWithoutASheet, LeavesTheTypeOfTheNextScanToTheHost) {
+    const std::pair<const char*, void (*)(MarkedScans&)> cases[] = {
+        {"open cover",
+         [](MarkedScans& host) {
+             host.scanner.SetFault({"PANEL W", platform::CoverOpen});
+         }},
+        {"jam on the way in",
+         [](MarkedScans& host) {
+             host.scanner.SetFault({"POS 1", platform::PaperJam});
+         }},
+        {"stop key", [](MarkedScans& host) {
+             PressStopDuring(host, 1);
+             EXPECT_EQ(host.ScanPage(), 0);
+         }}};
+    for (const auto& [name, prevent] : cases) {
+        SCOPED_TRACE(name);
+        MarkedScans host("ScanType=3");
+        host.Feed({{1, 2}, {3, 4}});
+        prevent(host);
+        EXPECT_NE(host.AskForPaper(), ScanningHost::Paper);
+        host.Set("ScanType", 4);
+        host.Feed({{5, 6}});
+        EXPECT_THAT(host.ScanNumbers(), EndsWith("3f 4b 5f 6b"));
+    }
+}
+
+// Most of these sheets are looked at while the host asks for paper: no scan runs that could see the key.
+TEST(StopKey, EndsItsOwnStackAmongBlankBacks) {
+    for (const char* const size : {"TagAutoSize=0", "TagAutoSize=1"})
+        for (const int image : {1, 2, 3}) {
+            SCOPED_TRACE(size + std::to_string(image));
+            MarkedScans host("TagBlankSkip=1, " + std::string(size));
+            host.Feed({{1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}, {6, 0}});
+            PressStopDuring(host, image);
+            const size_t stopped = host.ScanAll().size();
+            EXPECT_LE(stopped, 3u);
+            host.Feed({});
+            EXPECT_EQ(host.ScanAll().size(), 6 - stopped);
+        }
+}
+} // namespace
