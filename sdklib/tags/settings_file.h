@@ -1,6 +1,7 @@
 // One setting in a settings file: a key for each of its versions, "DropOut(-1)=2"
 #pragma once
 #include "sdklib/tags/profile_access.h"
+#include <string>
 
 class SDKTagBaseC;
 
