@@ -50,6 +50,7 @@ struct ModelSettings {
     static constexpr int m_lAutoSizeOptionDefault = 0, m_lAutoSizeOptionValue = 0;
     static constexpr bool m_bNoPageDetectionAllowed = true, m_bUpdateAxisLengths = true, m_bRotatedPageSizes = false;
     static constexpr int m_nWindowCountFrontMax = 2, m_nWindowCountBackMax = 2;
+    bool IsMultiWindowMode() const { return m_nWindowCountFrontMax > 1 || m_nWindowCountBackMax > 1; }
     static constexpr bool m_bDataOrientationSupported = true, m_bScanOrientationSupported = false;
     static constexpr int m_lScanOrientationDefault = 1, m_lDataOrientationDefault = 1, m_lKorScanOrientationDefault = 1;
     static constexpr bool m_bDuplexOrientationSupported = false;

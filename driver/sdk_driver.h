@@ -119,10 +119,6 @@ public:
     void GiveUpSheets() override;
     void CustomFilterPages() override;
 
-    // driver/host_side/message_layer.cpp
-    bool IsTwainHost() const; // the host has sent PixDrv::GetTwainInfo
-    bool IsNotTwain() const;  // the opposite
-
     // driver/life_cycle.cpp
     virtual std::span<const DeviceListEntry> GetDeviceList() const; // common: empty
     ModelTable CreateModelTable();                                  // view for the driver's model
@@ -149,9 +145,8 @@ public:
     ConstBytes StandardInquiry();                      // 400 bytes, the first 36 filled
     virtual InquiryInfo Inquiry(bool refresh = false); // page F0, cached
     virtual int GetMaxTransferLength(int hostAdapter); // bytes a command
-    bool IsStiConnection() const;
-    std::optional<ServiceInfo> ReadServiceInfo();  // none: failed; fills m_abServiceData
-    bool SendServiceInfo(const ServiceInfo& info); // counters and lamp times only
+    std::optional<ServiceInfo> ReadServiceInfo();      // none: failed; fills m_abServiceData
+    bool SendServiceInfo(const ServiceInfo& info);     // counters and lamp times only
     std::string GetHardwareErrorText(int code);
 
     // driver/scsi/scan_commands.cpp
@@ -196,7 +191,6 @@ public:
     virtual TranStatus ReadTransferByteCalc(int budget, const ImageForm& form = {}); // lines and bytes a read
     virtual int GetByteSync(const ImageForm& form = {});                             // bytes a line of one plane
     virtual int GetSyncFromWidth(int width, bool keepPixelBytes, int samples = 0, int bits = 0) = 0; // the same
-    void DataErase(FrontBackFlags sides);
     bool EraseLostPages();          // another thread has met a jam since the last step
     int WaitForPaper(int interval); // PanelStatus bits
 
@@ -205,26 +199,21 @@ public:
     void BuildBatchScanSize(); // areas of all windows
     void DataEraseIfChanged();
 
-    // driver/scan/scanner_state.cpp
-    void AllReset(unsigned set, unsigned clear); // flags of m_ScannerState; sets first
-
     // driver/scan/separator_page.cpp
     void PatchCodeBatchPartitionProc(); // new job here? may throw PixError::BatchSeparation, PixError::EndOfZone
     void ProcessPendingBatchSep();      // no scan needs it
 
     // driver/scan/windows_and_sides.cpp
     const WindowFormat& GetWindowFormat() const { return m_WindowFormat.of(m_bKor_Front); }
-    bool IsFirstScanSide();                 // also true for one side
-    CPageImageBuffer& GetPageImageBuffer(); // front, unless only the back is complete
-    bool HasMultipleWindows();              // window counts of the tags
-    bool IsMultiWindowMode() const;         // window counts of the model
+    bool IsFirstScanSide();    // also true for one side
+    bool HasMultipleWindows(); // window counts of the tags
     bool IsFrontBackSameSetting();
     bool IsNoPageDetection(); // no size, spread or direction detection
     bool IsPageRotationOn();
     virtual int GetDuplexType() { return EachLine; }
     int ImageCountToPageCount(int images, bool bothSides); // sheets, rounded up
     void CountPage();                                      // the two page counters, unless re-sampled
-    void IncrementPageCounters();
+    void IncrementPageCounters(bool front);
     void RefreshSide(); // takes the chosen side into work
     void MarkSidesInProcess(bool bothSides, bool front);
     void PutPageProcessingTags(); // ends a side, queues its result tags
@@ -248,9 +237,9 @@ public:
     int GetDeskewMargin() { return Deskew != 0 ? 10 : 0; } // millimetres around a page that will be set straight
 
     // driver/scan/geometry/scan_area.cpp
-    void RestoreScanArea(int window);        // area back into the inch tags
-    int GetImageRotation(bool useDetection); // degrees
-    int GetScanOrientation();                // DataOrientation with 2 and 4 exchanged
+    void RestoreScanArea(int window); // area back into the inch tags
+    Turn GetImageRotation(bool useDetection);
+    int GetScanOrientation(); // DataOrientation with 2 and 4 exchanged
     void SetScanOrientation(int code);
     int MapBackSideOrientation(int code); // DuplexOrientation on the back
     virtual int GetInquiryWidthPixels(int resolution = 0);
@@ -273,10 +262,6 @@ public:
 
     // driver/scan/page_data.cpp
     void ScanReadDataProc(int flags); // sends one block
-    bool IsPageBuffered() const {
-        return m_pPageFrontImageBuffer.bPageComplete || m_pPageBackImageBuffer.bPageComplete;
-    }
-    void ClearPageBuffers(FrontBackFlags sides);
 
     // driver/scan/forward_tags.cpp
     void ScanForwardTagsProc(int flags); // describes the page to the filter thread

@@ -6,7 +6,6 @@
 #include "KorClassLib/millimetres.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
-#include <cstdlib>
 
 namespace {
 struct InchArea {
@@ -18,7 +17,6 @@ AreaPixels InPixels(const InchArea& area, const Rational& resolution) {
     return {ToPixels(area.x, resolution), ToPixels(area.y, resolution), ToPixels(area.width, resolution),
             ToPixels(area.length, resolution)};
 }
-bool IsSideways(int orientation) { return orientation == 2 || orientation == 4; }
 
 // ---- The area that is wanted ----
 
@@ -57,14 +55,14 @@ InchArea TurnedToScanner(Driver& driver, const InchArea& area, const Rational& w
     const Rational right = area.x + area.width, bottom = area.y + area.length;
     RationalCorners corners{{area.x, area.y}, {right, bottom}};
     const RationalPoint page{std::max(width, right), std::max(length, bottom)};
-    RotateRationalCornersByOrientation(page, corners, driver.KorScanOrientation, 1);
+    RotateRationalCorners(page, corners, Turn::OfSetting(driver.KorScanOrientation).Inverse());
     const auto& [start, end] = corners;
     return {start.x, start.y, end.x - start.x, end.y - start.y};
 }
 
 AreaPixels TurnedToScanner(const AreaPixels& area, const PaperPixels& paper, int orientation) {
     RECT rect{area.X, area.Y, area.X + area.Width, area.Y + area.Length};
-    RotateRectByOrientation(paper.OutWidth, paper.OutLength, rect, orientation, 1);
+    RotateRect(paper.OutWidth, paper.OutLength, rect, Turn::OfSetting(orientation).Inverse());
     return {rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top};
 }
 
@@ -117,14 +115,15 @@ AreaPixels PlaceInScanner(const Driver& driver, AreaPixels area, int feedWidth, 
 PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
     if (TagAutoSize == 1) {
         PaperSizeInfo field = SDK_DRIVERC::GetPaperSize(asFed);
-        const bool turnedByText = IsDirectionFound(*this) && m_DirectionResult.of(m_bKor_Front).lAngle % 180 == 90;
-        if (turnedByText || IsSideways(DataOrientation)) std::swap(field.OutWidth, field.OutLength);
+        const bool turnedByText = IsDirectionFound(*this) && m_DirectionResult.of(m_bKor_Front).turn.IsSideways();
+        if (turnedByText || Turn::OfSetting(DataOrientation).IsSideways()) std::swap(field.OutWidth, field.OutLength);
         return field;
     }
     const PageDimensions page = PageSize.GetPageDimensions();
-    const int turn = asFed ? 1 : int(TotalOrientation);
-    const PageDimensions out = IsSideways(turn) || (turn >= 6 && turn <= 8) ? page.Turned() : page;
-    const PageDimensions fed = IsSideways(turn) || turn == 5 ? page.Turned() : page;
+    const int total = asFed ? 1 : int(TotalOrientation);
+    const bool sideways = total == 2 || total == 4;
+    const PageDimensions out = sideways || (total >= 6 && total <= 8) ? page.Turned() : page;
+    const PageDimensions fed = sideways || total == 5 ? page.Turned() : page;
     return {out.width, out.length, fed.width, fed.length};
 }
 
@@ -135,7 +134,7 @@ int BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixel
     AreaPixels area{0, 0, paper.FeedWidth, paper.FeedLength};
     if (fixedSize) {
         Rational width(paper.FeedWidth, resolution), length(paper.FeedLength, resolution);
-        const bool sideways = IsSideways(DataOrientation);
+        const bool sideways = Turn::OfSetting(DataOrientation).IsSideways();
         if (sideways) std::swap(width, length);
         InchArea window = IsPageScannedWhole(*this) ? InchArea{0, 0, width, length} : HostArea(*this);
         if (asFed) {
@@ -178,8 +177,8 @@ int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixe
         const AreaPixels area = InPixels(OnPage(part, width, length, *this), resolution);
         return inScanner(TurnedToScanner(withMargin(area, margin), paper, KorScanOrientation));
     };
-    const int rotation =
-        IsDirectionFound(*this) ? m_DirectionResult.of(m_bKor_Front).lAngle : OrientationToDegrees(KorScanOrientation);
+    const Turn rotation =
+        IsDirectionFound(*this) ? m_DirectionResult.of(m_bKor_Front).turn : Turn::OfSetting(KorScanOrientation);
 
     AreaPixels area;
     territory.HostArea = {};
@@ -189,14 +188,14 @@ int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixe
             const AreaPixels page = partOfPage({0, 0, width, length}, ScannedMargin(*this));
             const int left = area.X - page.X, top = area.Y - page.Y;
             RECT part{left, top, left + area.Width, top + area.Length};
-            RotateRect(page.Width, page.Length, part, asFed ? 0 : rotation);
+            RotateRect(page.Width, page.Length, part, asFed ? Turn() : rotation);
             territory.HostArea = {part.left, part.top, part.right - part.left, part.bottom - part.top};
             area = page;
         }
     } else if (OwnsScan() && m_ScannerState.Is(bPageProcessingTagsPut)) {
         const DetectedArea& found = FindDetectedArea(*this);
         area = InPixels(Inches(found), resolution);
-        if (std::abs(found.lRotation - m_nWindowRotation) % 180 == 90) {
+        if (found.rotation.IsSideways() != m_nWindowRotation.IsSideways()) {
             std::swap(area.X, area.Y);
             std::swap(area.Width, area.Length);
         }
@@ -206,7 +205,7 @@ int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixe
         if (IsSizeFound(*this)) area = InPixels(Inches(m_ScanAreaInches), resolution);
         area = inScanner(TurnedToScanner(area, paper, KorScanOrientation));
     }
-    if (!asFed && rotation % 180 == 90) std::swap(area.Width, area.Length);
+    if (!asFed && rotation.IsSideways()) std::swap(area.Width, area.Length);
     territory.ImageXPositionPLUS = territory.ImageYPositionPLUS = 0;
     territory.ImageWidthPLUS = area.Width;
     territory.ImageLengthPLUS = area.Length;

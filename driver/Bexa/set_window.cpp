@@ -58,16 +58,13 @@ void SetFormatOfCaller(Driver& driver, WindowData& window, int samples, int bits
 }
 
 // The text was found upside down or sideways: the image is turned so that it can be read, if the user's turn allows it.
-int UprightRotation(Driver& driver) {
-    const auto backFrom = [](int orientation) { return 360 - (orientation - 1) % 4 * 90; };
-    const int orientation = driver.TotalOrientation;
-    const int ofUser = backFrom(orientation) % 360;
-    const int upright = (ofUser + backFrom(driver.RecognizedAngle)) % 360;
-    const int axis = orientation & 5 ? orientation & 5 : 2;
-    return upright == (axis - 1) * 90 || upright == (axis + 1) * 90 ? upright : ofUser;
+Turn UprightRotation(Driver& driver) {
+    const Turn ofUser = Turn::OfSetting(driver.TotalOrientation).Inverse();
+    const Turn upright = Turn::OfDegrees(ofUser.Degrees() - Turn::OfSetting(driver.RecognizedAngle).Degrees());
+    return upright.IsSideways() == ofUser.IsSideways() ? upright : ofUser;
 }
 
-int WindowRotation(Driver& driver, bool front) {
+Turn WindowRotation(Driver& driver, bool front) {
     if (!driver.m_ScannerState.Is(bScan))
         return IsDirectionFound(driver) ? UprightRotation(driver) : driver.GetImageRotation(true);
     const bool sizeIsOpen = driver.TagAutoSize != 0 && !driver.m_MultiScanState.AreaOf(front).bSizeNotice;
@@ -132,7 +129,7 @@ void BexaDriver::SetWindow(bool back, int samples, int bits, int xResolution, in
     ScanAreaRecord& found = m_MultiScanState.AreaOf(!back);
     const bool scanning = m_ScannerState.Is(bScan);
     const ScopedValue side(m_bKor_Front, !back); // a page that lies sideways has its area elsewhere on its back
-    const int rotation = WindowRotation(*this, !back);
+    const Turn rotation = WindowRotation(*this, !back);
     const int x = xResolution ? xResolution : XResolution.Dpi();
     const int y = yResolution ? yResolution : YResolution.Dpi();
     AreaPixels area = WantedArea(*this, found, m_wBaseResolution, x, y);
@@ -153,7 +150,7 @@ void BexaDriver::SetWindow(bool back, int samples, int bits, int xResolution, in
     window.Set<"YAxisUpperLeft">(area.Y);
     window.Set<"WindowWidth">(area.Width);
     window.Set<"WindowLength">(area.Length);
-    window.Set<"Rotation">(rotation);
+    window.Set<"Rotation">(rotation.Degrees());
     window.Set<"GRC">(Gamma != 0);
     SetExposure(window, FilterAsc != 0 ? ExposureOfScanner : int(Brightness), Contrast & 0xFF);
     if (samples == 0 && bits == 0)
@@ -162,7 +159,7 @@ void BexaDriver::SetWindow(bool back, int samples, int bits, int xResolution, in
         SetFormatOfCaller(*this, window, samples, bits, biLevelMode);
 
     m_nWindowRotation = m_nSideRotation.of(!back) = rotation;
-    const bool isSizeOpen = TagAutoSize != 0 && !found.bSizeNotice, isSideways = rotation % 180 == 90;
+    const bool isSizeOpen = TagAutoSize != 0 && !found.bSizeNotice, isSideways = rotation.IsSideways();
     const int lines = isSizeOpen ? 0 : (isSideways ? area.Width * x : area.Length * y) / m_wBaseResolution;
     m_WindowFormat.of(!back) = {window.Get<"BitsPerPixel">(), window.Get<"CompressionType">() != 0, lines,
                                 isSideways ? x : y};

@@ -9,7 +9,8 @@
 namespace {
 using P = FilterParameter;
 
-// Settings that describe the scanned data go no further: the host gets those of the finished image.
+// Settings that describe the scanned data go no further: the host gets those of the finished image. The queue tells
+// some of them again behind the page's description, where it has changed how the pixels are stored.
 struct StoredTag {
     int id;
     int P::*value;
@@ -20,71 +21,17 @@ constexpr StoredTag StoredTags[] = {{TagId::ImageWidth, &P::Width, false},
                                     {TagId::BitsPerSample, &P::BitsPerSample, false},
                                     {TagId::Compression, &P::Comp, true},
                                     {TagId::PhotoMetric, &P::Photo, false},
-                                    {TagId::FillOrder, &P::Fillorder, true},
                                     {TagId::SamplesPerPixel, &P::SamplesPerPixel, false},
                                     {TagId::PlanarConfiguration, &P::Planar, false}};
-
-using F = ForwardTags;
-constexpr ForwardedField ForwardedFields[] = {
-    {"lImageWidth", &F::lImageWidth, &P::Width},
-    {"lImageLength", &F::lImageLength, &P::Length},
-    {"lBitsPerSample", &F::lBitsPerSample, &P::BitsPerSample},
-    {"lSamplesPerPixel", &F::lSamplesPerPixel, &P::SamplesPerPixel},
-    {"lImaneNegaPosiPolarity", &F::lImaneNegaPosiPolarity, &P::NegaPosi},
-    {"lBrightness", &F::lBrightness, &P::Brightness},
-    {"lContrast", &F::lContrast, &P::Contrast},
-    {"lTrueImageWidth", &F::lTrueImageWidth, &P::TrueWidth},
-    {"lTrueImageLength", &F::lTrueImageLength, &P::TrueLength},
-    {"lTrueBitsPerSample", &F::lTrueBitsPerSample, &P::TrueBitsPerSample},
-    {"lTrueSamplesPerPixel", &F::lTrueSamplesPerPixel, &P::TrueSamplesPerPixel},
-    {"lMargin", &F::lMargin, &P::Margin},
-    {"lFilterEdgeEmphasisIntensity", &F::lFilterEdgeEmphasisIntensity, &P::EdgeEmphasis},
-    {"lFilterCropDetect", &F::lFilterCropDetect, &P::CropDetect},
-    {"lFilterCropMethod", &F::lFilterCropMethod, &P::CropMethod},
-    {"lPhotometricInterpretation", &F::lPhotometricInterpretation, &P::Photo},
-    {"lPlanarConfiguration", &F::lPlanarConfiguration, &P::Planar},
-    {"lTransferWidthSync", &F::lTransferWidthSync, &P::TransferWidthSync},
-    {"lScanPageWidth", &F::lScanPageWidth, &P::ScanPageWidth},
-    {"lScanPageLength", &F::lScanPageLength, &P::ScanPageLength},
-    {"lXPosition", &F::lXPosition, &P::XPosition},
-    {"lAbsoluteXPosition", &F::lAbsoluteXPosition, &P::AbsoluteXPosition},
-    {"lYPosition", &F::lYPosition, &P::YPosition},
-    {"lAbsoluteYPosition", &F::lAbsoluteYPosition, &P::AbsoluteYPosition},
-    {"lDpiImageSensorValidWidth", &F::lDpiImageSensorValidWidth, &P::ImageSensorValidWidth},
-    {"lUpperOffset", &F::lUpperOffset, &P::UpperOffsetLine},
-    {"lLowerOffset", &F::lLowerOffset, &P::LowerOffsetLine},
-    {"lFrontDropOut", &F::lFrontDropOut, &P::FrontDropOut},
-    {"lBackDropOut", &F::lBackDropOut, &P::BackDropOut},
-    {"lColorEnhance", &F::lColorEnhance, &P::ColorEmphasis},
-    {"lAEFaintAdjustment", &F::lAEFaintAdjustment, &P::AEFaintAdjustment},
-    {"lCondenserLensPosition", &F::lCondenserLensPosition, &P::CondenserLensPosition},
-    {"lBorderMode", &F::lBorderMode, &P::BorderMode},
-    {"lTransparencyType", &F::lTransparencyType, &P::TransparencyType},
-    {"lUsedBitsPerSample", &F::lUsedBitsPerSample, &P::UsedBitsPerSample},
-    {"lAddScaleWidth", &F::lAddScaleWidth, &P::AddScaleWidth},
-    {"lAddScaleLength", &F::lAddScaleLength, &P::AddScaleLength},
-    {"lAreaX", &F::lAreaX, &P::AreaX},
-    {"lAreaY", &F::lAreaY, &P::AreaY},
-    {"lBorderMaginMM", &F::lBorderMaginMM, &P::BoderMaginMM},
-    {"lTextEnhancedMode", &F::lTextEnhancedMode, &P::TextEnhancedMode},
-    {"lTextEnhancedBrightness", &F::lTextEnhancedBrightness, &P::TextEnhancedBrightness},
-    {"lPagePackingMode", &F::lPagePackingMode, &P::Page_Packing_Mode},
-    {"lCompression", &F::lCompression, &P::Comp}};
 } // namespace
 
-std::span<const ForwardedField> GetForwardedFields() { return ForwardedFields; }
-
-void TakeForwardTags(const ForwardTags& tags, FilterParameter& parameter) {
-    for (const auto& [name, from, to] : ForwardedFields) parameter.*to = tags.*from;
-    parameter.ScannerState = tags.lScannerState;
-    parameter.ScannerState2 = tags.lScannerState2;
-    parameter.ImageWidthRatio = tags.ratImageWidthPercentage;
-    parameter.ImageLengthRatio = tags.ratImageLengthPercentage;
-    parameter.lpDetectBarcodeInfo = tags.lDetectBarcodeInfo;
-}
-
 static bool ApplyForwardTag(SDKMsgTagLongC& message, FilterParameter& parameter) {
-    if (const auto tags = SDKMsgTagRecordC<ForwardTags>::Take(message)) return TakeForwardTags(*tags, parameter), true;
+    if (auto page = SDKMsgTagRecordC<FilterParameter>::Take(message)) {
+        page->XRes = parameter.XRes; // told before: exchanged on a page that comes turned
+        page->YRes = parameter.YRes;
+        parameter = std::move(*page);
+        return true;
+    }
     if (auto info = SDKMsgTagRecordC<ADDONINFO>::Take(message)) return parameter.lpAddonInfo = std::move(info), true;
     if (message.m_wTagId == TagId::ProcessThisPage) return true;
     const auto* const tag = std::ranges::find(StoredTags, message.m_wTagId, &StoredTag::id);

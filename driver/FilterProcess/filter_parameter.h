@@ -44,7 +44,7 @@ public:
     int TransferWidthSync = 0; // bytes a line of one plane
     int BitsPerSample = 0, TrueSamplesPerPixel = 0;
     int UsedBitsPerSample = 0; // bits that carry data
-    int Comp = 0, Fillorder = 0;
+    int Comp = 0;
     Rational XRes, YRes;                              // dots per inch
     Rational ImageWidthRatio{1}, ImageLengthRatio{1}; // its scale against the output
     int UpperOffsetLine = 0, LowerOffsetLine = 0;     // lines above and below the page

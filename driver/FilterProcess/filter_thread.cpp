@@ -14,7 +14,7 @@
 namespace {
 // Records for the filters; on a page that is not filtered nobody wants them.
 bool IsPrivate(const SDKMsgC& message) {
-    return dynamic_cast<const SDKMsgTagRecordC<ForwardTags>*>(&message) ||
+    return dynamic_cast<const SDKMsgTagRecordC<FilterParameter>*>(&message) ||
            dynamic_cast<const SDKMsgTagRecordC<ADDONINFO>*>(&message);
 }
 

@@ -16,4 +16,7 @@ struct HostState {
     KorHostInfo m_HostAppInfo;
     StringTagList m_AsciiTagList; // settings whose text is escaped in a settings file
     int m_lSavedLanguage = 0;     // of the process, put back by EndDriver
+
+    bool IsTwainHost() const { return m_bTwainHost; }
+    bool IsNotTwain() const { return !m_bTwainHost; }
 };

@@ -476,6 +476,3 @@ int SDK_DRIVERC::HandleMessage(InstanceRecord* record, int message, intptr_t par
     m_PanelLog.WriteHandleMessageLog(record, message, parameter1, parameter2, &call.result);
     return call.result;
 }
-
-bool SDK_DRIVERC::IsTwainHost() const { return m_bTwainHost; }
-bool SDK_DRIVERC::IsNotTwain() const { return !m_bTwainHost; }

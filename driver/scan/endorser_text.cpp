@@ -10,7 +10,7 @@ static void DescribePage(Driver& d, ADDONINFO& info) {
     info.lPaperOffsetX = d.EndorserXOffset;
     info.lPaperOffsetY = d.EndorserYOffset;
     info.lEndorserAddonType = d.EndorserAddonType;
-    info.lDocumentOrientation = d.m_nSideRotation.of(d.m_bKor_Front) / 90 + 1;
+    info.lDocumentOrientation = d.m_nSideRotation.of(d.m_bKor_Front).AsSetting();
     info.lEndorserOrientation = d.EndorserOrientation;
     info.lEndorserCharacterOrder = d.EndorserCharacterOrder;
     info.bEndorserSmallFont = d.EndorserSmallFont != 0;

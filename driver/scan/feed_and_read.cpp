@@ -46,21 +46,6 @@ void SDK_DRIVERC::InitializeVariable() {
 
 // ---- Pages kept from the last scan ----
 
-void SDK_DRIVERC::DataErase(FrontBackFlags sides) {
-    const auto erase = [](CPageImageBuffer& page) {
-        page.CLargeBuffer::Reset(); // its memory too
-        page.Reset();
-    };
-    if (sides.front) {
-        WriteDriverLog("DataErase  -->>  Front Data Erase");
-        erase(m_pPageFrontImageBuffer);
-    }
-    if (sides.back) {
-        WriteDriverLog("DataErase  -->>  Back Data Erase");
-        erase(m_pPageBackImageBuffer);
-    }
-}
-
 bool SDK_DRIVERC::EraseLostPages() {
     const bool isDue = m_bPagesLost.exchange(false);
     if (isDue) PagesAreLost(*this);

@@ -2,7 +2,7 @@
 #include "driver/FilterProcess/barcode/barcode_info.h"
 #include "driver/FilterProcess/detect/patch_code.h"
 #include "driver/log/driver_log.h"
-#include "driver/log/queue_log.h"
+#include "driver/log/record_log.h"
 #include "driver/scan/queue_traffic.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/rescan/size_detection.h"
@@ -28,11 +28,11 @@ bool LooksForPaper(Driver& d, bool onFilterThread) {
 }
 
 // The processing that the settings ask for. The scanner does shading, gamma and edges itself.
-void SetRequests(Driver& d, ForwardTags& tags, bool forFilterThread, bool enhancesText) {
+void SetRequests(Driver& d, FilterParameter& page, bool forFilterThread, bool enhancesText) {
     const bool front = d.m_bKor_Front;
     const bool blankSkip = SkipsBlankPages(d), prescan = d.TagPreScan != 0;
     using enum FilterState;
-    tags.lScannerState = Join<FilterState>(
+    page.ScannerState = Join<FilterState>(
         {{Deskew, d.Deskew != 0},
          {AutoSize, LooksForPaper(d, forFilterThread)},
          {PreScan, prescan},
@@ -53,12 +53,12 @@ void SetRequests(Driver& d, ForwardTags& tags, bool forFilterThread, bool enhanc
          {ScannerShading, true},
          {ScannerGamma, true},
          {ScannerEdge, true},
-         {Barcode, tags.lDetectBarcodeInfo != nullptr},
+         {Barcode, page.lpDetectBarcodeInfo != nullptr},
          {PatchCode, front && SeparatesByPatchCode(d)}});
-    tags.lScannerState2 = Join<FilterState2>({{FilterState2::BlankSkip, blankSkip},
-                                              {FilterState2::PreScan, prescan},
-                                              {FilterState2::ThinLine, d.FilterIncreaseThinLine != 0},
-                                              {FilterState2::AddOn, d.IsTextPutIntoImage()}});
+    page.ScannerState2 = Join<FilterState2>({{FilterState2::BlankSkip, blankSkip},
+                                             {FilterState2::PreScan, prescan},
+                                             {FilterState2::ThinLine, d.FilterIncreaseThinLine != 0},
+                                             {FilterState2::AddOn, d.IsTextPutIntoImage()}});
 }
 
 std::shared_ptr<DETECT_BARCODE_INFO> WantedBarcodes(Driver& d) {
@@ -74,57 +74,57 @@ PageTerritory FindTerritory(Driver& d, const PaperPixels& paper, int resolution 
             d.ImageTerritoryPLUS_Margin(paper, d.GetDeskewMargin(), resolution, 0, asFed)};
 }
 
-ForwardTags Describe(Driver& d, const PageTerritory& page, bool forFilterThread, const ImageForm& form) {
+FilterParameter Describe(Driver& d, const PageTerritory& territory, bool forFilterThread, const ImageForm& form) {
     const bool enhancesText = !form.keepPixelBytes && d.FilterTextEnhanced != 0, colour = form.samples == 3;
-    ForwardTags tags;
-    tags.lDetectBarcodeInfo = WantedBarcodes(d);
-    SetRequests(d, tags, forFilterThread, enhancesText);
+    FilterParameter page;
+    page.lpDetectBarcodeInfo = WantedBarcodes(d);
+    SetRequests(d, page, forFilterThread, enhancesText);
 
-    tags.lImageWidth = page.withMargin.ImageWidthPLUS;
-    tags.lImageLength = page.withMargin.ImageLengthPLUS;
-    tags.lXPosition = tags.lAbsoluteXPosition = std::abs(page.withMargin.ImageXPositionPLUS);
-    tags.lYPosition = tags.lAbsoluteYPosition = std::abs(page.withMargin.ImageYPositionPLUS);
-    tags.lTrueImageWidth = tags.lScanPageWidth = page.image.ImageWidthPLUS;
-    tags.lTrueImageLength = tags.lScanPageLength = page.image.ImageLengthPLUS;
-    const AreaPixels area = page.image.GetHostArea();
-    tags.lAreaX = area.X;
-    tags.lAreaY = area.Y;
-    tags.lAddScaleWidth = area.Width;
-    tags.lAddScaleLength = area.Length;
-    tags.lMargin = PixelsFromMillimetres(d.Marginmm, d.XResolution.Dpi());
-    tags.lBorderMaginMM = d.BorderMarginMM;
+    page.Width = territory.withMargin.ImageWidthPLUS;
+    page.Length = territory.withMargin.ImageLengthPLUS;
+    page.XPosition = page.AbsoluteXPosition = std::abs(territory.withMargin.ImageXPositionPLUS);
+    page.YPosition = page.AbsoluteYPosition = std::abs(territory.withMargin.ImageYPositionPLUS);
+    page.TrueWidth = page.ScanPageWidth = territory.image.ImageWidthPLUS;
+    page.TrueLength = page.ScanPageLength = territory.image.ImageLengthPLUS;
+    const AreaPixels area = territory.image.GetHostArea();
+    page.AreaX = area.X;
+    page.AreaY = area.Y;
+    page.AddScaleWidth = area.Width;
+    page.AddScaleLength = area.Length;
+    page.Margin = PixelsFromMillimetres(d.Marginmm, d.XResolution.Dpi());
+    page.BoderMaginMM = d.BorderMarginMM;
 
-    tags.lTrueBitsPerSample = form.bits;
-    tags.lTrueSamplesPerPixel = form.samples;
-    tags.lBitsPerSample = tags.lUsedBitsPerSample = enhancesText ? 8 : form.bits;
-    tags.lImaneNegaPosiPolarity = 1;
-    tags.lBrightness = d.Brightness;
-    tags.lContrast = d.Contrast;
-    tags.lFilterEdgeEmphasisIntensity = d.EdgeEmphasisIntensity;
-    tags.lFilterCropDetect = d.CropDetect;
-    tags.lFilterCropMethod = d.CropMethod;
+    page.TrueBitsPerSample = form.bits;
+    page.TrueSamplesPerPixel = form.samples;
+    page.BitsPerSample = page.UsedBitsPerSample = enhancesText ? 8 : form.bits;
+    page.NegaPosi = 1;
+    page.Brightness = d.Brightness;
+    page.Contrast = d.Contrast;
+    page.EdgeEmphasis = d.EdgeEmphasisIntensity;
+    page.CropDetect = d.CropDetect;
+    page.CropMethod = d.CropMethod;
     if (!colour) {
-        tags.lFrontDropOut = d.DropOutFront;
-        tags.lBackDropOut = d.DropOutBack;
-        tags.lColorEnhance = d.m_bKor_Front ? d.ColorEmphasisFront : d.ColorEmphasisBack;
+        page.FrontDropOut = d.DropOutFront;
+        page.BackDropOut = d.DropOutBack;
+        page.ColorEmphasis = d.m_bKor_Front ? d.ColorEmphasisFront : d.ColorEmphasisBack;
     }
-    tags.lTransparencyType = d.TransparencyType;
-    tags.lTextEnhancedMode = d.GetTextEnhancedMode();
-    tags.lTextEnhancedBrightness = d.TextEnhanceBrightness.GetSignedLevel();
-    tags.lPagePackingMode = d.GetPagePackingMode();
-    return tags;
+    page.TransparencyType = d.TransparencyType;
+    page.TextEnhancedMode = d.GetTextEnhancedMode();
+    page.TextEnhancedBrightness = d.TextEnhanceBrightness.GetSignedLevel();
+    page.Page_Packing_Mode = d.GetPagePackingMode();
+    return page;
 }
 
-void PutDescription(Driver& d, ForwardTags tags) {
-    PutTags(d, {{TagId::BitsPerSample, tags.lBitsPerSample},
-                {TagId::SamplesPerPixel, tags.lSamplesPerPixel},
-                {TagId::Compression, tags.lCompression},
-                {TagId::PhotoMetric, tags.lPhotometricInterpretation},
-                {TagId::PlanarConfiguration, tags.lPlanarConfiguration},
-                {TagId::ImageWidth, tags.lImageWidth},
-                {TagId::ImageLength, tags.lImageLength}});
-    auto record = std::make_unique<ForwardTags>(std::move(tags));
-    d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagRecordC<ForwardTags>>(TagId::ForwardTags, std::move(record)));
+void PutDescription(Driver& d, FilterParameter page) {
+    PutTags(d, {{TagId::BitsPerSample, page.BitsPerSample},
+                {TagId::SamplesPerPixel, page.SamplesPerPixel},
+                {TagId::Compression, page.Comp},
+                {TagId::PhotoMetric, page.Photo},
+                {TagId::PlanarConfiguration, page.Planar},
+                {TagId::ImageWidth, page.Width},
+                {TagId::ImageLength, page.Length}});
+    auto record = std::make_unique<FilterParameter>(std::move(page));
+    d.PutBuffer(d.m_qScan, std::make_unique<SDKMsgTagRecordC<FilterParameter>>(TagId::ForwardTags, std::move(record)));
 }
 void LogPlace(Driver& d, const ImageTerritoryInfo& image) {
     if (!IsDriverLogOn()) return;
@@ -157,11 +157,11 @@ void PutFilteredImage(Driver& d, const CPageImageBuffer& page) {
 }
 
 // The whole width of the sensor, with the page's place on it
-void PlaceOnSensor(Driver& d, ForwardTags& tags, const ImageTerritoryInfo& image, const PaperPixels& paper) {
-    tags.lScanPageWidth = d.XResolution.Dpi() * SensorDots / d.Inquiry().GetBasicX();
-    tags.lScanPageLength = paper.FeedLength;
-    tags.lXPosition = image.ImageXPositionPLUS;
-    tags.lYPosition = 0;
+void PlaceOnSensor(Driver& d, FilterParameter& page, const ImageTerritoryInfo& image, const PaperPixels& paper) {
+    page.ScanPageWidth = d.XResolution.Dpi() * SensorDots / d.Inquiry().GetBasicX();
+    page.ScanPageLength = paper.FeedLength;
+    page.XPosition = image.ImageXPositionPLUS;
+    page.YPosition = 0;
 }
 } // namespace
 
@@ -172,33 +172,33 @@ void SDK_DRIVERC::ScanForwardTagsProc(int flags) {
 
     const bool separates = PatchcodeEnable == 1 && m_ReScanPatchResult.bBatchSep;
     if (separates && m_SeparatorForwardTags) { // the page behind a separator sheet goes on in that sheet's form
-        ForwardTags tags = *std::exchange(m_SeparatorForwardTags, {});
+        FilterParameter page = *std::exchange(m_SeparatorForwardTags, {});
         m_ReScanPatchResult = {};
-        tags.lDetectBarcodeInfo = WantedBarcodes(*this);
-        PutDescription(*this, std::move(tags));
+        page.lpDetectBarcodeInfo = WantedBarcodes(*this);
+        PutDescription(*this, std::move(page));
         return WriteDriverLog("ScanForwardTags End");
     }
     const CPageImageBuffer& buffer = GetPageImageBuffer();
     if (buffer.bImageFilterDone && !buffer.bProcessAgain) return PutFilteredImage(*this, buffer);
 
     const PaperPixels paper = GetPaperSizePixels();
-    const PageTerritory page = FindTerritory(*this, paper);
-    ForwardTags tags = Describe(*this, page, true, {.samples = SamplesPerPixel, .bits = BitsPerSample});
+    const PageTerritory territory = FindTerritory(*this, paper);
+    FilterParameter page = Describe(*this, territory, true, {.samples = SamplesPerPixel, .bits = BitsPerSample});
     const bool colour = IsImageKind(ImageKind::Colour);
-    tags.lSamplesPerPixel = 1; // of no account: the steps go by lTrueSamplesPerPixel and take colour pixel by pixel
-    tags.lPlanarConfiguration = colour ? ThreePlanes : int(PlanarConfiguration);
-    tags.lPhotometricInterpretation = colour || FilterTextEnhanced != 0 ? 1 : int(PhotoMetric);
-    tags.lCompression = Compression;
-    tags.lImageWidth = RoundUp(tags.lImageWidth, 4);
-    tags.lTransferWidthSync = GetSyncFromWidth(page.withMargin.ImageWidthPLUS, false);
-    if (BorderMode == 1) PlaceOnSensor(*this, tags, page.image, paper);
+    page.SamplesPerPixel = 1; // of no account: the steps go by TrueSamplesPerPixel and take colour pixel by pixel
+    page.Planar = colour ? ThreePlanes : int(PlanarConfiguration);
+    page.Photo = colour || FilterTextEnhanced != 0 ? 1 : int(PhotoMetric);
+    page.Comp = Compression;
+    page.Width = RoundUp(page.Width, 4);
+    page.TransferWidthSync = GetSyncFromWidth(territory.withMargin.ImageWidthPLUS, false);
+    if (BorderMode == 1) PlaceOnSensor(*this, page, territory.image, paper);
 
     if (separates && StartsJobItself(m_PatchResult.lCode)) {
-        m_SeparatorForwardTags = tags;
-        m_SeparatorForwardTags->lDetectBarcodeInfo.reset();
+        m_SeparatorForwardTags = page;
+        m_SeparatorForwardTags->lpDetectBarcodeInfo.reset();
     }
-    PutDescription(*this, std::move(tags));
-    LogPlace(*this, page.image);
+    PutDescription(*this, std::move(page));
+    LogPlace(*this, territory.image);
     WriteDriverLog("ScanForwardTags End");
 }
 
@@ -207,14 +207,11 @@ void SDK_DRIVERC::SetupImageParameter(FilterParameter& parameter, const ImageFor
     if (image.samples < 1) image.samples = SamplesPerPixel;
     if (image.bits < 1) image.bits = BitsPerSample;
     const PaperPixels paper = GetPaperSizePixels(form.resolution, form.asFed);
-    ForwardTags tags = Describe(*this, FindTerritory(*this, paper, form.resolution, form.asFed), false, image);
+    parameter = Describe(*this, FindTerritory(*this, paper, form.resolution, form.asFed), false, image);
     const bool enhancesText = !form.keepPixelBytes && FilterTextEnhanced != 0;
-    tags.lSamplesPerPixel = image.samples;
-    tags.lPhotometricInterpretation = enhancesText ? 1 : image.samples != 1 ? 2 : image.bits != 1;
-    tags.lTransferWidthSync = GetByteSync(image);
-
-    parameter.Clear();
-    TakeForwardTags(tags, parameter);
+    parameter.SamplesPerPixel = image.samples;
+    parameter.Photo = enhancesText ? 1 : image.samples != 1 ? 2 : image.bits != 1;
+    parameter.TransferWidthSync = GetByteSync(image);
     parameter.XRes = form.resolution ? Rational(form.resolution) : Rational(XResolution);
     parameter.YRes = form.resolution ? Rational(form.resolution) : Rational(YResolution);
     parameter.pbGammaData = &m_GammaData.of(m_bKor_Front);

@@ -39,7 +39,7 @@ PageDimensions MeasureSheet(Driver& d) {
     const CImageInfo* const page = d.m_pPageFrontImageBuffer.pPage.get();
     if (!page) ThrowError(PixError::Parameter);
     const PageDimensions size{{page->GetWidth(), d.XResolution.Dpi()}, {page->GetHeight(), d.YResolution.Dpi()}};
-    return d.m_nSideRotation.of(d.m_bKor_Front) % 180 == 90 ? size.Turned() : size;
+    return d.m_nSideRotation.of(d.m_bKor_Front).IsSideways() ? size.Turned() : size;
 }
 
 } // namespace

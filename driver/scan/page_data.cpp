@@ -132,8 +132,3 @@ void SDK_DRIVERC::ScanReadDataProc(int flags) {
     }
     WriteDriverLog("ScanReadData END");
 }
-
-void SDK_DRIVERC::ClearPageBuffers(FrontBackFlags sides) {
-    if (sides.front) m_pPageFrontImageBuffer.Reset();
-    if (sides.back) m_pPageBackImageBuffer.Reset();
-}

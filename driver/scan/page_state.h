@@ -1,6 +1,5 @@
 // How far the scanner is, and where the next job begins
 #pragma once
-#include "driver/FilterProcess/forward_tags_record.h"
 #include "driver/FilterProcess/image_request.h"
 #include "driver/scan/scan_records.h"
 #include "driver/scan/scanner_state.h"
@@ -14,7 +13,8 @@ enum ProcCode : int { BatchStart = 1, PaperQuestion = 2, Continuation = 3, Blank
 
 // The scan thread's, and between two scans the host's
 struct PageState {
-    ScannerState m_ScannerState; // written through AllReset
+    ScannerState m_ScannerState;                 // written through AllReset
+    void AllReset(unsigned set, unsigned clear); // its flags; sets first
     NewFile m_NewFile = NewFile::None;
     CScannerSeparation m_ScannerSeparation;
     bool m_bBatchSepRequested = false;   // a new job begins at this page; each page begins without

@@ -1,5 +1,6 @@
 // Small records of the scan steps
 #pragma once
+#include "driver/turn.h"
 #include "KorClassLib/rational.h"
 
 // The area and resolution that a window had when its batch began
@@ -29,7 +30,7 @@ struct PatchResult {
 
 struct DirectionResult {
     bool bRequested = false, bDetected = false;
-    int lAngle = 0;
+    Turn turn; // of the text
 };
 
 // Where a new file begins, as the scanner's panel or a separator sheet asked

@@ -1,6 +1,6 @@
 // The sheet in work: from its way into the scanner until its last page is out
 #pragma once
-#include "driver/FilterProcess/forward_tags_record.h"
+#include "driver/FilterProcess/filter_parameter.h"
 #include "driver/scan/geometry/geometry_records.h"
 #include "driver/scan/rescan/multi_scan_state.h"
 #include "driver/scan/scan_records.h"
@@ -24,6 +24,6 @@ struct SheetInWork {
     PatchResult m_PatchResult, m_ReScanPatchResult;
     int m_lDeferredPatchCode = 0; // told behind the second side
     bool m_bSeparatorDetected = false;
-    bool m_bSeparatorBothSides = false;                // it is ejected: its other side gives no page either
-    std::optional<ForwardTags> m_SeparatorForwardTags; // for the page behind the separator
+    bool m_bSeparatorBothSides = false;                    // it is ejected: its other side gives no page either
+    std::optional<FilterParameter> m_SeparatorForwardTags; // for the page behind the separator
 };

@@ -1,5 +1,4 @@
 #include "driver/scan/sheet_life.h"
-#include "driver/scan/geometry/rotation.h"
 #include "driver/scan/rescan/rescan_commands.h"
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/sdk_driver.h"
@@ -48,7 +47,7 @@ void SideIsDone(Driver& d, bool front, SideEnd end) {
     d.m_PatchResult = {};
     d.m_bPageFed = false;
     d.m_DirectionResult.of(front) = {};
-    if (d.RecognizeDirection != 0) d.RecognizedAngle = DegreesToOrientation(0);
+    if (d.RecognizeDirection != 0) d.RecognizedAngle = Turn().AsSetting();
     if (!IsSizeFoundOnce(d))
         d.m_MultiScanState.AreaOf(front) = {};
     else if (!d.m_ScannerState.Is(bPageProcessingTagsPut))

@@ -1,6 +1,5 @@
 // Windows of a page, the two sides of a sheet, and the end of a side
 #include "driver/log/driver_log.h"
-#include "driver/scan/geometry/rotation.h"
 #include "driver/scan/queue_traffic.h"
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/rescan_commands.h"
@@ -14,7 +13,6 @@
 // ---- Windows ----
 
 bool SDK_DRIVERC::HasMultipleWindows() { return WindowCountFront > 1 || WindowCountBack > 1; }
-bool SDK_DRIVERC::IsMultiWindowMode() const { return m_nWindowCountFrontMax > 1 || m_nWindowCountBackMax > 1; }
 bool SDK_DRIVERC::IsPageRotationOn() { return TagRotationPage != 0; }
 bool SDK_DRIVERC::IsNoPageDetection() {
     return m_bNoPageDetectionAllowed && TagAutoSize == 0 && TagSpreadSize == 0 && RecognizeDirection == 0;
@@ -71,20 +69,15 @@ bool SDK_DRIVERC::IsFirstScanSide() {
     return m_PageProcessingSides.of(!m_bKor_Front);
 }
 
-CPageImageBuffer& SDK_DRIVERC::GetPageImageBuffer() {
-    return !m_pPageFrontImageBuffer.bPageComplete && m_pPageBackImageBuffer.bPageComplete ? m_pPageBackImageBuffer
-                                                                                          : m_pPageFrontImageBuffer;
-}
-
-void SDK_DRIVERC::IncrementPageCounters() {
+void SDK_DRIVERC::IncrementPageCounters(bool front) {
     const bool eachSide = GetDuplexType() == EachSideAStream;
     const int scanned = !eachSide && m_bBothSides && TagSpreadSize == 0 ? 2 : 1;
     const auto countOn = [](LongTag& tag, unsigned by) { tag = int(int(tag) + by); }; // from any number
     countOn(TagScannedPageCount, scanned);
-    if (!eachSide || !m_bBothSides || !m_bKor_Front) countOn(TagFeedCount, 1);
+    if (!eachSide || !m_bBothSides || !front) countOn(TagFeedCount, 1);
 }
 void SDK_DRIVERC::CountPage() {
-    if (!m_ReSamplingSides.IsBoth()) IncrementPageCounters();
+    if (!m_ReSamplingSides.IsBoth()) IncrementPageCounters(m_bKor_Front);
     AllReset(0, bStartSCSIReadDataSendDoneYes);
 }
 
@@ -105,7 +98,7 @@ void SDK_DRIVERC::PutPageProcessingTags() {
     PutCarried(*this, std::make_unique<SDKMsgTagLongC>(TagId::LastPageSide, m_bKor_Front ? 0 : 1));
     const DirectionResult& direction = m_DirectionResult.of(m_bKor_Front);
     if (RecognizeDirection != 0 && direction.bRequested) {
-        const int quarterTurn = direction.bDetected ? DegreesToOrientation(direction.lAngle) : 0;
+        const int quarterTurn = direction.bDetected ? direction.turn.AsSetting() : 0;
         PutCarried(*this, std::make_unique<SDKMsgTagLongC>(RecognizedAngle.GetTagId(), quarterTurn));
     }
     GetEndorserString();

@@ -10,6 +10,7 @@
 struct ConnectionState {
     // Every thread sends commands, one at a time, and may meet an error.
     DriverDevice m_Device; // with INQUIRY and panel status caches
+    bool IsStiConnection() const { return m_Device.IsSti(); }
     std::atomic<int> m_lHardwareError = 0;
     std::atomic<int> m_nSheetLostBy = 0;    // the error that took the fed sheet out of the scanner
     std::atomic<bool> m_bPagesLost = false; // another thread has met it: the scan thread erases at its next step

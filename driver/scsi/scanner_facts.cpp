@@ -74,8 +74,6 @@ InquiryInfo SDK_DRIVERC::Inquiry(bool refresh) {
 
 // ---- Connection ----
 
-bool SDK_DRIVERC::IsStiConnection() const { return m_Device.IsSti(); }
-
 int SDK_DRIVERC::GetMaxTransferLength(int hostAdapter) {
     constexpr int AlwaysPossible = 0x10000;
     const int length = m_Device.AskMaxTransfer(hostAdapter);

@@ -111,7 +111,7 @@ static void ChooseOrientations(LongTag& tag, int, const int& bits) {
 // ---- The search area, in millimetres of the page as it is delivered ----
 
 template <Axis axis> static int PageMillimetres(Driver& driver) {
-    const bool isTurned = driver.DataOrientation % 2 == 0;
+    const bool isTurned = Turn::OfSetting(driver.DataOrientation).IsSideways();
     RationalTag& inches = (axis == Horizontal) != isTurned ? driver.PageWidthInch : driver.PageLengthInch;
     return (inches.GetRational(0) * Rational(254, 10)).IntegerPart();
 }

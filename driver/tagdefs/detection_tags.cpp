@@ -100,7 +100,7 @@ static Choice FeederAlignments(Driver& d) {
     return Single(centred ? Centred : d.m_lFeederAlignmentDefault);
 }
 static Choice FeederLimit(Driver& d, bool across) {
-    const bool sideways = d.KorScanOrientation == 2 || d.KorScanOrientation == 4;
+    const bool sideways = Turn::OfSetting(d.KorScanOrientation).IsSideways();
     const Rational inches = across != sideways ? d.GetMaxWidthInches() : d.GetMaxLengthInches();
     return Single((inches * Rational(254, 10)).IntegerPart() + 1);
 }

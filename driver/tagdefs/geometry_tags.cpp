@@ -29,7 +29,7 @@ static void SetScanOrientation(LongTag& tag, int index, const int& value) {
     Driver& driver = tag.driver;
     if (!Busy::Is(tag) && tag.Get(index) != value) { // what follows it sets it again
         Busy setter(tag);
-        const bool sideways = value == 2 || value == 4;
+        const bool sideways = Turn::OfSetting(value).IsSideways();
         if (sideways && driver.OptionUnit.IsOptionBit3())
             driver.PageSize.SetPageDimensions(driver.PageSize.GetPageDimensions(), driver.TagRotationPage == 0);
         if (value >= 1 && value <= 4) driver.PageOrientation = sideways ? 2 : 1;

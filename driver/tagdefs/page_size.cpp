@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <string_view>
 
-static bool IsSideways(LongTag& orientation) { return orientation.GetLong(0) % 2 == 0; }
+static bool IsSideways(LongTag& orientation) { return Turn::OfSetting(orientation).IsSideways(); }
 
 PageDimensions PageSizeC::GetPageDimensions() {
     const SDKChoiceAsciiEntryC size = GetChoice().FindAscii(GetAscii());

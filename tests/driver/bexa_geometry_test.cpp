@@ -62,7 +62,7 @@ TEST_F(BexaGeometry, FoundAreaTakesThePlaceOfTheWindow) {
     found.Length = 5;
     found.bValid = true;
     EXPECT_EQ(ImageField(Letter), std::pair(1200, 1500));
-    driver.m_nWindowRotation = 90;
+    driver.m_nWindowRotation = Turn::OfDegrees(90);
     EXPECT_EQ(ImageField(Letter), std::pair(1500, 1200));
 }
 

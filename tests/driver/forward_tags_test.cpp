@@ -11,15 +11,15 @@ struct PageDescription : StartedDriver {
         driver.m_bKor_Front = true;
     }
     // What the filter thread gets before the page's data; the settings by their ids
-    std::unique_ptr<ForwardTags> Forward() {
+    std::unique_ptr<FilterParameter> Forward() {
         SDKQueueC& queue = driver.m_qScan;
         queue.PutBuffer(std::make_unique<SDKMsgWindowStartC>());
         driver.ScanForwardTagsProc(0);
         queue.PutBuffer(std::make_unique<SDKMsgScanDoneC>());
-        std::unique_ptr<ForwardTags> record;
+        std::unique_ptr<FilterParameter> record;
         sent.clear();
         for (MsgPtr message; (message = queue.GetBuffer()) && message->GetMsgType() != SDK_MSG_SCAN_DONE;) {
-            if (auto tags = SDKMsgTagRecordC<ForwardTags>::Take(*message)) record = std::move(tags);
+            if (auto tags = SDKMsgTagRecordC<FilterParameter>::Take(*message)) record = std::move(tags);
             if (const auto* tag = dynamic_cast<SDKMsgTagLongC*>(message.get())) sent[tag->m_wTagId] = tag->m_lValue;
         }
         return record;
@@ -33,12 +33,12 @@ TEST_F(PageDescription, GreyPage) {
     ASSERT_TRUE(tags);
     EXPECT_EQ(sent[256], 1656); // lines come in groups of four pixels
     EXPECT_EQ(sent[257], 2338);
-    EXPECT_EQ(tags->lTrueImageWidth, 1653);
-    EXPECT_EQ(tags->lTransferWidthSync, 1653);
-    EXPECT_EQ(tags->lScannerState, 0x7000900u);
-    EXPECT_EQ(tags->lScannerState2, 0u);
-    EXPECT_EQ(tags->lBrightness, 128);
-    EXPECT_EQ(tags->lContrast, 4);
+    EXPECT_EQ(tags->TrueWidth, 1653);
+    EXPECT_EQ(tags->TransferWidthSync, 1653);
+    EXPECT_EQ(tags->ScannerState, 0x7000900u);
+    EXPECT_EQ(tags->ScannerState2, 0u);
+    EXPECT_EQ(tags->Brightness, 128);
+    EXPECT_EQ(tags->Contrast, 4);
 }
 
 TEST_F(PageDescription, ColourPageComesInPlanes) {
@@ -46,10 +46,10 @@ TEST_F(PageDescription, ColourPageComesInPlanes) {
     driver.BitsPerSample = 8;
     driver.DropOut = 1;
     const auto tags = Forward();
-    EXPECT_EQ(tags->lSamplesPerPixel, 1);
-    EXPECT_EQ(tags->lTrueSamplesPerPixel, 3);
-    EXPECT_EQ(tags->lPlanarConfiguration, 5000);
-    EXPECT_EQ(tags->lFrontDropOut, 0);
+    EXPECT_EQ(tags->SamplesPerPixel, 1);
+    EXPECT_EQ(tags->TrueSamplesPerPixel, 3);
+    EXPECT_EQ(tags->Planar, 5000);
+    EXPECT_EQ(tags->FrontDropOut, 0);
     FilterParameter parameter;
     driver.SetupImageParameter(parameter, {.resolution = 100});
     EXPECT_EQ(parameter.Photo, 2);
@@ -60,10 +60,10 @@ TEST_F(PageDescription, ColourPageComesInPlanes) {
 TEST_F(PageDescription, EnhancedTextComesInBytes) {
     driver.FilterTextEnhanced = 1;
     const auto tags = Forward();
-    EXPECT_EQ(tags->lBitsPerSample, 8);
-    EXPECT_EQ(tags->lTrueBitsPerSample, 1);
-    EXPECT_EQ(tags->lPhotometricInterpretation, 1);
-    EXPECT_EQ(tags->lScannerState & 0x41000, 0x40000u);
+    EXPECT_EQ(tags->BitsPerSample, 8);
+    EXPECT_EQ(tags->TrueBitsPerSample, 1);
+    EXPECT_EQ(tags->Photo, 1);
+    EXPECT_EQ(tags->ScannerState & 0x41000, 0x40000u);
     FilterParameter parameter;
     driver.SetupImageParameter(parameter, {.keepPixelBytes = true});
     EXPECT_EQ(parameter.BitsPerSample, 1);
@@ -75,10 +75,10 @@ TEST_F(PageDescription, PageBehindASeparatorSheetKeepsItsForm) {
     driver.PatchcodeEnable = 1;
     driver.m_ReScanPatchResult.bBatchSep = true;
     driver.m_PatchResult.lCode = PatchI;
-    const int width = Forward()->lTrueImageWidth;
+    const int width = Forward()->TrueWidth;
     driver.XResolution = 100;
-    EXPECT_EQ(Forward()->lTrueImageWidth, width);
-    EXPECT_EQ(Forward()->lTrueImageWidth, width / 2);
+    EXPECT_EQ(Forward()->TrueWidth, width);
+    EXPECT_EQ(Forward()->TrueWidth, width / 2);
 }
 
 TEST_F(PageDescription, FilteredPageIsDescribedByItsImage) {

@@ -118,20 +118,20 @@ TEST_F(ScanParts, ScanAreaOfAWindowComesBack) {
 TEST(Rotation, OfAreasOnAPage) {
     const auto turned = [](int degrees) {
         RECT area{10, 20, 30, 60};
-        RotateRect(100, 200, area, degrees);
+        RotateRect(100, 200, area, Turn::OfDegrees(degrees));
         return std::array{area.left, area.top, area.right, area.bottom};
     };
     EXPECT_EQ(turned(0), (std::array{10, 20, 30, 60}));
     EXPECT_EQ(turned(90), (std::array{140, 10, 180, 30}));
     EXPECT_EQ(turned(180), (std::array{70, 140, 90, 180}));
     EXPECT_EQ(turned(270), (std::array{20, 70, 60, 90}));
-    EXPECT_EQ(OrientationToDegrees(4), 270);
-    EXPECT_EQ(OrientationToDegrees(5), 0);
+    EXPECT_EQ(Turn::OfSetting(4).Degrees(), 270);
+    EXPECT_EQ(Turn::OfSetting(5).Degrees(), 0);
 
     RationalCorners corners{{{12347, 40000}, 1}, {2, 3}};
-    RotateRationalCornersByOrientation({8, 11}, corners, 1, 1);
+    RotateRationalCorners({8, 11}, corners, {});
     EXPECT_EQ(corners.topLeft.x, Rational(1234, 4000)); // terms of 16 bits
-    RotateRationalCornersByOrientation({8, 11}, corners, 4, 1);
+    RotateRationalCorners({8, 11}, corners, Turn::OfSetting(4).Inverse());
     EXPECT_EQ(corners.topLeft.x, Rational(8));
     EXPECT_EQ(corners.bottomRight.y, Rational(2));
 }

@@ -1,4 +1,5 @@
 #include "driver/FilterProcess/libraries/addon.h"
+#include "driver/turn.h"
 #include <span>
 #include <utility>
 
@@ -24,8 +25,9 @@ void Choose(IKorAddon& addon, std::span<const Setting> settings, int index) {
     if (index >= 0 && index < std::ssize(settings)) (addon.*settings[index])();
 }
 
-int QuarterTurns(int orientation) { return orientation >= 1 && orientation <= 4 ? orientation - 1 : 0; }
-const DocumentTurn& TurnOf(const ADDONINFO& info) { return DocumentTurns[QuarterTurns(info.lDocumentOrientation)]; }
+const DocumentTurn& TurnOf(const ADDONINFO& info) {
+    return DocumentTurns[Turn::OfSetting(info.lDocumentOrientation).Quarters()];
+}
 int NearestPixel(int millimetres, int resolution) { return (millimetres * resolution * 10 + 127) / 254; }
 } // namespace
 
@@ -36,7 +38,7 @@ void CAddon::Prepare(const CImageInfo& image) {
     const DocumentTurn& document = TurnOf(m_Info);
     (addon.*document.shape)();
     (addon.*document.turn)();
-    addon.SetAngle((QuarterTurns(m_Info.lEndorserOrientation) * 90 + document.textAngle) % 360);
+    addon.SetAngle((Turn::OfSetting(m_Info.lEndorserOrientation).Degrees() + document.textAngle) % 360);
     Choose(addon, CharacterOrders, m_Info.lEndorserCharacterOrder);
     Choose(addon, AddonTypes, m_Info.lEndorserAddonType);
     m_Info.bEndorserSmallFont ? addon.SetSmallFont() : addon.SetNormalFont();

@@ -1,5 +1,6 @@
 // Areas of paper, window and image. Pixels are at the resolution of the computation.
 #pragma once
+#include "driver/turn.h"
 #include "KorClassLib/rational.h"
 #include <algorithm>
 
@@ -69,5 +70,5 @@ struct DetectedArea {
     Rational XResolution, YResolution;
     Rational X, Y, Width, Length; // inches
     bool bValid = false;
-    int lRotation = 0;
+    Turn rotation;
 };

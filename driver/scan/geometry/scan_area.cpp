@@ -1,14 +1,10 @@
 // The area that is scanned, as the settings tell it to host and scanner; its orientation, and the limits of the scanner
 #include "driver/log/driver_log.h"
-#include "driver/scan/geometry/rotation.h"
 #include "driver/sdk_driver.h"
 #include <algorithm>
 
-namespace {
 // Two codes of an orientation: one counts with the clock, one against it.
-int Mirrored(int code) { return code == 2 ? 4 : code == 4 ? 2 : code; }
-int MirroredOrUpright(int code) { return code >= 1 && code <= 4 ? Mirrored(code) : 1; }
-} // namespace
+static int Mirrored(int code) { return Turn::OfSetting(code).Inverse().AsSetting(); }
 
 // ---- The area that the settings show during a scan ----
 
@@ -30,8 +26,8 @@ static BatchScanSize AreaOnSheet(SDK_DRIVERC& driver) {
         trim(found.YPosition, found.Length, driver.m_SizeDetectMargins + 1, y);
     }
     const DirectionResult& direction = driver.m_DirectionResult.of(driver.m_bKor_Front);
-    const bool isSideways = driver.RecognizeDirection != 0 ? direction.bDetected && direction.lAngle % 180 != 0
-                                                           : driver.DataOrientation % 2 == 0;
+    const bool isSideways = driver.RecognizeDirection != 0 ? direction.bDetected && direction.turn.IsSideways()
+                                                           : Turn::OfSetting(driver.DataOrientation).IsSideways();
     if (isSideways) std::swap(found.Width, found.Length);
     return found;
 }
@@ -81,16 +77,16 @@ void SDK_DRIVERC::RestoreScanArea(int window) {
 // ---- Orientation ----
 
 // The direction of the text counts before the setting, once it is known.
-int SDK_DRIVERC::GetImageRotation(bool useDetection) {
-    if (!useDetection) return 0;
+Turn SDK_DRIVERC::GetImageRotation(bool useDetection) {
+    if (!useDetection) return {};
     const bool recognizes = RecognizeDirection != 0;
     const DirectionResult& direction = m_DirectionResult.of(m_bKor_Front);
-    if (recognizes && direction.bDetected) return (360 - direction.lAngle) % 360;
-    if (recognizes && !direction.bRequested) return 0;
-    return OrientationToDegrees(KorScanOrientation);
+    if (recognizes && direction.bDetected) return direction.turn.Inverse();
+    if (recognizes && !direction.bRequested) return {};
+    return Turn::OfSetting(KorScanOrientation);
 }
-int SDK_DRIVERC::GetScanOrientation() { return MirroredOrUpright(DataOrientation); }
-void SDK_DRIVERC::SetScanOrientation(int code) { DataOrientation = MirroredOrUpright(code); }
+int SDK_DRIVERC::GetScanOrientation() { return Mirrored(DataOrientation); }
+void SDK_DRIVERC::SetScanOrientation(int code) { DataOrientation = Mirrored(code); }
 int SDK_DRIVERC::MapBackSideOrientation(int code) {
     return !m_bKor_Front && DuplexOrientation == 1 ? Mirrored(code) : code;
 }

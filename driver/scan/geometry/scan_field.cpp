@@ -7,7 +7,6 @@
 
 namespace {
 int Millimetres(int length, const Rational& resolution) { return ToPixels({length * 10, 254}, resolution); }
-bool IsSideways(int degrees) { return degrees == 90 || degrees == 270; }
 
 void LogTerritory(const ImageTerritoryInfo& t) {
     if (!IsDriverLogOn()) return;
@@ -86,7 +85,7 @@ struct TerritoryLimits {
 };
 
 // As far as the sheet reaches that the scanner has measured
-TerritoryLimits MeasuredLimits(SDK_DRIVERC& driver, const Rational& r, int rotation, bool sideways) {
+TerritoryLimits MeasuredLimits(SDK_DRIVERC& driver, const Rational& r, Turn rotation, bool sideways) {
     const CHardPaperSize& sheet = driver.m_HardPaperSizeDetect;
     const int width = ToPixels(sheet.ratWidth, r), length = ToPixels(sheet.ratLength, r);
     const RECT area =
@@ -118,7 +117,7 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritory(const PaperPixels& paper, int res
         territory.ImageXPositionPLUS = territory.ImageYPositionPLUS = territory.TrueImageXPositionPLUS =
             territory.TrueImageYPositionPLUS = 0;
     if (IsSizeFound(*this) && TagAutoSizeMedthod == SizeMethod::ByImage)
-        SetImageSize(territory, !asFed && IsSideways(GetImageRotation(true)));
+        SetImageSize(territory, !asFed && GetImageRotation(true).IsSideways());
     return territory;
 }
 
@@ -131,8 +130,8 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
 
     const bool isMeasured = IsSizeFound(*this);
     ImageTerritoryInfo t = BasicTerritory(*this, paper, r.IntegerPart(), asFed);
-    const int rotation = GetImageRotation(true);
-    const bool sideways = !asFed && IsSideways(rotation);
+    const Turn rotation = GetImageRotation(true);
+    const bool sideways = !asFed && rotation.IsSideways();
     const int margin = Millimetres(marginMm, r);
     RECT image = Grown(AreaAt(t.ImageXPositionPLUS, t.ImageYPositionPLUS, t.ImageWidthPLUS, t.ImageLengthPLUS), margin);
     RECT scanned =
@@ -182,7 +181,7 @@ Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, const WindowPix
     const int fullWidth = ToPixels({SensorDots, driver.Inquiry().GetBasicX()}, r);
     int mostWidth = (driver.m_MaxWidth * scale * r).IntegerPart(),
         mostLength = (driver.m_MaxLength * scale * r).IntegerPart();
-    if (isTurned && driver.ScanOrientation % 2 != 0) std::swap(mostWidth, mostLength);
+    if (isTurned && !Turn::OfSetting(driver.ScanOrientation).IsSideways()) std::swap(mostWidth, mostLength);
     const auto limited = [&](int size, int most, const Rational& leastInches, int leastPixels) {
         return std::max({std::min(size + 2 * margin, most), ToPixels(leastInches, r), leastPixels});
     };

@@ -14,8 +14,8 @@ struct WindowFormat { // what the scanner sends
 struct WindowGeometry {
     static constexpr unsigned short m_wBaseResolution = 1200; // of positions and sizes in commands
     Sides<WindowFormat> m_WindowFormat;                       // one side can be grey, and the other one black and white
-    int m_nWindowRotation = 0;          // by which the scanner turns the image: of the last SET WINDOW,
-    Sides<int> m_nSideRotation{-1, -1}; // and of each side
-    Sides<RECT> m_WindowRect;           // of the side, as sent
-    Rational m_ScanAreaInches[4];       // x, y, width, length of the last RestoreScanArea
+    Turn m_nWindowRotation;       // by which the scanner turns the image: of the last SET WINDOW,
+    Sides<Turn> m_nSideRotation;  // and of each side
+    Sides<RECT> m_WindowRect;     // of the side, as sent
+    Rational m_ScanAreaInches[4]; // x, y, width, length of the last RestoreScanArea
 };

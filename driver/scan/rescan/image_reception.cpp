@@ -40,7 +40,8 @@ void DescribeCopy(Driver& d, FilterParameter& copy, const ImageRequest& request,
 
 void ReScanCopy(Driver& d, const ImageRequest& request, bool asFed, CPageImageBuffer& copy) {
     // The image in which the size is found is neither turned nor set straight.
-    if (!asFed && IsSizeOpen(d) && (d.GetImageRotation(true) != 0 || d.Deskew != 0)) ReScanCopy(d, request, true, copy);
+    if (!asFed && IsSizeOpen(d) && (d.GetImageRotation(true) != Turn() || d.Deskew != 0))
+        ReScanCopy(d, request, true, copy);
     SetReSamplingScanAhead(d, &request);
     ImageDataReceive(d, request, copy, FormOfCopy(request, asFed));
     if (!copy.bImageFilterDone) {

@@ -5,7 +5,6 @@
 #include "driver/FilterProcess/libraries/width_detect.h"
 #include "driver/log/driver_log.h"
 #include "driver/scan/batch_separation.h"
-#include "driver/scan/geometry/rotation.h"
 #include "driver/scan/rescan/image_reception.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/rescan/size_detection.h"
@@ -96,12 +95,12 @@ void ReScanDirectionNotice(Driver& d) {
     ReScanCopy(d, detector.GetParam(), true, copy);
     SaveDebugImage(*copy.pPage, "direction");
 
-    DirectionResult& direction = DirectionOfSide(d);
-    const int failure = detector.Recognize(*copy.pPage->GetHeader(), direction.lAngle);
-    WriteDriverLogF("CRecognizeDirection return %d (direction=%d)", failure, direction.lAngle);
-    direction.bRequested = true;
-    direction.bDetected = failure == 0;
-    d.RecognizedAngle = direction.bDetected ? DegreesToOrientation(direction.lAngle) : int(d.TotalOrientation);
+    int degrees = 0;
+    const int failure = detector.Recognize(*copy.pPage->GetHeader(), degrees);
+    WriteDriverLogF("CRecognizeDirection return %d (direction=%d)", failure, degrees);
+    const DirectionResult found{.bRequested = true, .bDetected = failure == 0, .turn = Turn::OfDegrees(degrees)};
+    DirectionOfSide(d) = found;
+    d.RecognizedAngle = found.bDetected ? found.turn.AsSetting() : int(d.TotalOrientation);
 }
 
 bool IsDirectionFound(Driver& d) { return d.RecognizeDirection != 0 && d.OwnsScan() && DirectionOfSide(d).bDetected; }

@@ -3,7 +3,6 @@
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/scsi/scan_mode_pages.h"
 #include "driver/sdk_driver.h"
-#include "KorClassLib/scoped_value.h"
 #include <algorithm>
 
 namespace {
@@ -142,8 +141,7 @@ void ReSamplingEnd(Driver& d, bool front) {
     side.Set<"Front">(front ? FrontSide : BackSide);
     d.ExecuteWriteData(Command<DiscardCDB>(), side);
     d.AllReset(0, bReSamplingScan | bReSamplingParameterSet | bMultiScanProcDoneYes);
-    const ScopedValue counted(d.m_bKor_Front, front);
-    d.IncrementPageCounters();
+    d.IncrementPageCounters(front);
     WriteDriverLog("ReSamplingEnd End");
 }
 

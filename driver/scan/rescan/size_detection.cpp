@@ -60,7 +60,7 @@ SheetImage DetectHardwareSize(Driver& d, const ImageRequest& form) {
         CutToScan(d.m_HardPaperSizeDetect, d.m_WindowRect.of(d.m_bKor_Front));
     NoteWholeSheet(d, form.lXResolution, form.lYResolution);
 
-    const bool isSideways = d.m_nSideRotation.of(d.m_bKor_Front) % 180 == 90;
+    const bool isSideways = d.m_nSideRotation.of(d.m_bKor_Front).IsSideways();
     int width = AreaOfSide(d).lWidth, lines = AreaOfSide(d).lLength;
     if (isSideways) std::swap(width, lines);
     if (width < 1 || lines < 1) ThrowError(PixError::Software);

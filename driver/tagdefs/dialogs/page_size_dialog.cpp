@@ -36,7 +36,7 @@ int Start(Driver& driver, HWND dialog) {
     StartSettingsDialog(driver, dialog, DialogId::None, KeepSettings::Never);
     driver.PageSize.SelectRotation(false);
     const PageDimensions area{driver.ImageWidthInch, driver.ImageLengthInch};
-    OfferSize(driver, driver.DataOrientation % 2 == 0 ? area.Turned() : area);
+    OfferSize(driver, Turn::OfSetting(driver.DataOrientation).IsSideways() ? area.Turned() : area);
     return 0;
 }
 

@@ -165,12 +165,13 @@ struct Filtering : StartedDriver {
     ~Filtering() override { driver.m_pqExtraGet = nullptr; }
 
     // What the filter thread makes of a page whose scanned lines are given; the host's bytes
-    std::vector<unsigned char> ThroughThread(const ForwardTags& page, const std::vector<ImagePtr>& blocks) {
+    std::vector<unsigned char> ThroughThread(const FilterParameter& page, const std::vector<ImagePtr>& blocks) {
         const auto put = [&](MsgPtr message) { scanned.PutBuffer(std::move(message)); };
         put(std::make_unique<SDKMsgTagRecordC<CFilterParams>>(TagId::ImageData, std::make_unique<CFilterParams>()));
         put(std::make_unique<SDKMsgTagLongC>(TagId::ProcessThisPage, 1));
         put(std::make_unique<SDKMsgWindowStartC>());
-        put(std::make_unique<SDKMsgTagRecordC<ForwardTags>>(TagId::ForwardTags, std::make_unique<ForwardTags>(page)));
+        put(std::make_unique<SDKMsgTagRecordC<FilterParameter>>(TagId::ForwardTags,
+                                                                std::make_unique<FilterParameter>(page)));
         for (const ImagePtr& block : blocks)
             put(std::make_unique<SDKMsgDataC>(block->DetachBuffer(), block->GetSize()));
         put(std::make_unique<SDKMsgWindowDoneC>());
@@ -198,11 +199,11 @@ struct Filtering : StartedDriver {
 };
 
 TEST_F(Filtering, ShortPageKeepsTheLineThatAFilterHeldBackAndEndsWhite) {
-    ForwardTags page;
-    page.lImageWidth = page.lTrueImageWidth = page.lAddScaleWidth = 8;
-    page.lImageLength = page.lTrueImageLength = page.lAddScaleLength = 5;
-    page.lBitsPerSample = page.lTrueBitsPerSample = page.lTrueSamplesPerPixel = page.lTransferWidthSync = 1;
-    page.lScannerState = static_cast<unsigned>(FilterState::DustErase);
+    FilterParameter page;
+    page.Width = page.TrueWidth = page.AddScaleWidth = 8;
+    page.Length = page.TrueLength = page.AddScaleLength = 5;
+    page.BitsPerSample = page.TrueBitsPerSample = page.TrueSamplesPerPixel = page.TransferWidthSync = 1;
+    page.ScannerState = static_cast<unsigned>(FilterState::DustErase);
     for (const DWORD wholePage : {0, 1}) {
         driver.m_lpregGeneral->SetDword(wholePage, "Page Process");
         std::vector<ImagePtr> blocks;
@@ -210,8 +211,8 @@ TEST_F(Filtering, ShortPageKeepsTheLineThatAFilterHeldBackAndEndsWhite) {
         blocks.push_back(BiLevelImage({"......##", "##......"}));
         EXPECT_THAT(ThroughThread(page, blocks), ElementsAre(0, 0x03, 0xC0, 0, 0)) << wholePage;
     }
-    page.lScannerState |= static_cast<unsigned>(FilterState::Deskew);
-    page.lImageLength = 9;
+    page.ScannerState |= static_cast<unsigned>(FilterState::Deskew);
+    page.Length = 9;
     EXPECT_THAT(ThroughThread(page, {}), ElementsAre(0, 0, 0, 0, 0)) << "no data at all";
 }
 
