@@ -6,7 +6,7 @@
 #include <cmath>
 #include <new>
 #include <optional>
-#include <ranges>
+#include <utility>
 #include <vector>
 
 namespace zuk20 {
@@ -93,8 +93,8 @@ public:
         for (const Box& box : m_Print)
             if (box.MayBeMark()) GiveToLetter(box);
         Votes all;
-        for (const auto& [yes, no] : m_Letters | std::views::transform(&Letter::marks))
-            if (yes + no <= 2) all.yes += yes, all.no += no; // more are the dots of a picture
+        for (const Letter& letter : m_Letters)
+            if (const auto& [yes, no] = letter.marks; yes + no <= 2) all.yes += yes, all.no += no; // more: a picture
         return all;
     }
 
