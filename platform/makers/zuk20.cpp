@@ -1,4 +1,4 @@
-// Leptonica goes by Latin lower case, in which more strokes reach above the line than below it.
+// In most scripts dots and accents stand over letters, and full stops and commas at their feet.
 #include "platform/makers/zuk20.h"
 #include "platform/library_table.h"
 #include "platform/makers/leptonica.h"
@@ -6,85 +6,135 @@
 #include <cmath>
 #include <new>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace zuk20 {
 
 namespace {
 constexpr int Recognised = 0, NotRecognised = 1;
+constexpr int SmallestMark = 3, LargestMark = 30, SmallestLetter = 8, LargestLetter = 300; // pixels
 
-std::optional<int> TurnOfStrokes(PIX* page) {
-    float up = 0, left = 0;
-    int orientation = L_TEXT_ORIENT_UNKNOWN;
-    if (pixOrientDetect(page, &up, &left, 0, 0) == 0) makeOrientDecision(up, left, 0, 0, &orientation, 0);
-    switch (orientation) {
-    case L_TEXT_ORIENT_UP: return 0;
-    case L_TEXT_ORIENT_RIGHT: return 90;
-    case L_TEXT_ORIENT_DOWN: return 180;
-    case L_TEXT_ORIENT_LEFT: return 270;
-    default: return {};
-    }
-}
+struct Votes {
+    int yes = 0, no = 0;
 
-// As it stands when the page is set upright
-struct Letter {
-    int left, top, right, bottom;
-    int Height() const { return bottom - top; }
-    Letter TurnedLeft() const { return {top, -right, bottom, -left}; }
+    void Add(bool isYes) { ++(isYes ? yes : no); }
+    bool AreSure() const { return std::abs(yes - no) > 2.5 * std::sqrt(yes + no); } // standard deviations
 };
 
-std::vector<Letter> FindLetters(PIX* page) {
-    constexpr int Smallest = 8, Largest = 300; // pixels
+// As it stands when the page is set upright
+struct Box {
+    int left, top, right, bottom;
+
+    int Width() const { return right - left; }
+    int Height() const { return bottom - top; }
+    int Size() const { return std::max(Width(), Height()); }
+    bool MayBeMark() const { return Size() <= std::min({LargestMark, 3 * Width(), 3 * Height()}); }
+    Box TurnedLeft() const { return {top, -right, bottom, -left}; }
+    bool operator==(const Box&) const = default;
+};
+
+std::vector<Box> FindPrint(PIX* page) {
     const auto destroy = [](BOXA* boxes) { boxaDestroy(&boxes); };
     const std::unique_ptr<BOXA, decltype(destroy)> boxes(pixConnCompBB(page, 8));
     if (!boxes) throw std::bad_alloc();
-    std::vector<Letter> letters;
+    std::vector<Box> print;
     for (int i = 0, x, y, width, height; i < boxaGetCount(boxes.get()); ++i) {
         boxaGetBoxGeometry(boxes.get(), i, &x, &y, &width, &height);
-        if (const int size = std::max(width, height); size >= Smallest && size <= Largest)
-            letters.push_back({x, y, x + width, y + height});
+        const Box box{x, y, x + width, y + height};
+        if (box.Size() >= SmallestMark && box.Size() <= LargestLetter) print.push_back(box);
     }
-    return letters;
+    return print;
 }
 
-// Letters that stand side by side. Small ones differ in height, and more often at their heads than at their feet.
-struct Pairs {
-    int all = 0, atHead = 0, atFoot = 0;
+struct Letter : Box {
+    bool isInLine = false;
+    Votes marks; // yes: it stands upright
 
-    bool AreLowerCase() const { return atHead + atFoot >= std::max(all / 12, 10); }
-    double LeadOfHeads() const { return (atHead - atFoot) / std::sqrt(atHead + atFoot); } // standard deviations
+    // Side by side, their heads or their feet level
+    bool IsInLineWith(const Letter& next) const {
+        const int height = std::min(Height(), next.Height());
+        const int head = std::abs(top - next.top), foot = std::abs(bottom - next.bottom);
+        return 5 * std::min(head, foot) <= height && 4 * std::max(head, foot) <= 3 * height;
+    }
 };
 
-Pairs CountPairs(std::vector<Letter> letters, int turn) {
-    for (; turn > 0; turn -= 90) std::ranges::transform(letters, letters.begin(), &Letter::TurnedLeft);
-    std::ranges::sort(letters, {}, &Letter::left);
-    Pairs pairs;
-    for (auto first = letters.begin(); first != letters.end(); ++first)
-        for (auto next = first + 1; next != letters.end() && next->left < first->right + first->Height() / 2; ++next) {
-            const int height = std::min(first->Height(), next->Height());
-            const int head = std::abs(first->top - next->top), foot = std::abs(first->bottom - next->bottom);
-            if (5 * std::min(head, foot) > height || 4 * std::max(head, foot) > 3 * height) continue; // of another line
-            ++pairs.all;
-            if (4 * std::abs(head - foot) > height) ++(head > foot ? pairs.atHead : pairs.atFoot);
-        }
-    return pairs;
-}
+struct Nearest {
+    Letter* letter = nullptr;
+    int gap = LargestLetter;
 
-// The strokes of capitals point any way, so the letters must not speak against them. Where the letters are quite sure,
-// they also do for a page with too few strokes.
+    void Meet(Letter& other, int distance) {
+        if (distance < gap) letter = &other, gap = distance;
+    }
+    bool Bears(const Box& mark) const {
+        return letter && letter->isInLine && gap >= 0 && 2 * std::max(gap, mark.Height()) <= letter->Height();
+    }
+};
+
+class Text {
+public:
+    explicit Text(std::vector<Box> print) : m_Print(std::move(print)) {
+        for (const Box& box : m_Print)
+            if (box.Size() >= SmallestLetter) m_Letters.push_back({box});
+        std::ranges::sort(m_Letters, {}, &Letter::left);
+    }
+
+    int FindLines() { // the number of neighbours in them
+        int neighbours = 0;
+        for (auto letter = m_Letters.begin(); letter != m_Letters.end(); ++letter) {
+            const int reach = letter->right + letter->Height() / 2;
+            for (auto next = letter + 1; next != m_Letters.end() && next->left < reach; ++next)
+                if (letter->IsInLineWith(*next)) letter->isInLine = next->isInLine = true, ++neighbours;
+        }
+        return neighbours;
+    }
+
+    Votes CountMarks() {
+        for (const Box& box : m_Print)
+            if (box.MayBeMark()) GiveToLetter(box);
+        Votes all;
+        for (const Letter& letter : m_Letters)
+            if (const auto& [yes, no] = letter.marks; yes + no <= 2) all.yes += yes, all.no += no; // more: a picture
+        return all;
+    }
+
+private:
+    void GiveToLetter(const Box& mark) {
+        Nearest inColumn, inLine;
+        auto letter = std::ranges::lower_bound(m_Letters, mark.left - LargestLetter, {}, &Letter::left);
+        for (; letter != m_Letters.end() && letter->left < mark.right + LargestLetter / 2; ++letter) {
+            if (mark == *letter) continue;
+            const int aside = std::max(letter->left - mark.right, mark.left - letter->right);
+            const int apart = std::max(letter->top - mark.bottom, mark.top - letter->bottom);
+            if (aside < 0)
+                inColumn.Meet(*letter, apart);
+            else if (apart < 0)
+                inLine.Meet(*letter, aside);
+        }
+        if (inColumn.Bears(mark))
+            inColumn.letter->marks.Add(mark.top < inColumn.letter->top);
+        else if (inLine.Bears(mark) && 2 * inColumn.gap > inLine.letter->Height()) {
+            const int middle = (inLine.letter->top + inLine.letter->bottom) / 2;
+            if (mark.top >= middle || mark.bottom <= middle) inLine.letter->marks.Add(mark.top >= middle);
+        }
+    }
+
+    std::vector<Box> m_Print;
+    std::vector<Letter> m_Letters;
+};
+
 std::optional<int> FindTurn(const Page& page) {
-    constexpr double NotAgainst = -2, Sure = 4;
     const platform::PixPtr pix = platform::ToPix(page.pixels, page.lineBytes, page.width, page.height, 1);
-    const std::vector<Letter> letters = FindLetters(pix.get());
-    const auto leadsBy = [&](int turn, double lead) {
-        const Pairs pairs = CountPairs(letters, turn), across = CountPairs(letters, (turn + 90) % 360);
-        return pairs.all >= across.all && pairs.AreLowerCase() && pairs.LeadOfHeads() >= lead;
-    };
-    if (const std::optional<int> turn = TurnOfStrokes(pix.get()); turn && leadsBy(*turn, NotAgainst)) return turn;
-    std::vector<int> sure;
-    for (const int turn : {0, 90, 180, 270})
-        if (leadsBy(turn, Sure)) sure.push_back(turn);
-    return sure.size() == 1 ? std::optional(sure[0]) : std::nullopt;
+    std::vector<Box> print = FindPrint(pix.get());
+    Text asItLies(print);
+    std::ranges::transform(print, print.begin(), &Box::TurnedLeft);
+    Text turnedLeft(std::move(print));
+
+    const Votes lines{asItLies.FindLines(), turnedLeft.FindLines()};
+    const bool isOnSide = lines.no > lines.yes;
+    const Votes marks = (isOnSide ? turnedLeft : asItLies).CountMarks();
+    if (!lines.AreSure() || !marks.AreSure()) return {};
+    return (isOnSide ? 90 : 0) + (marks.yes > marks.no ? 0 : 180);
 }
 
 int Recognize(const Page* page, int* degrees) try {

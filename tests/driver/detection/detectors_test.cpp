@@ -141,11 +141,31 @@ TEST_F(TextDirection, IsNotGuessedWithoutText) {
     EXPECT_EQ(degrees, 0);
 }
 
-// Their strokes point any way.
-TEST_F(TextDirection, IsNotGuessedFromCapitals) {
-    const DrawnSide side = DrawnSide().Text(10, 0, "FIRST, SECOND, THIRD, FOURTH, ");
+TEST_F(TextDirection, IsNotGuessedFromBareCapitals) {
+    const DrawnSide side = DrawnSide().Text(10, 0, "FIRST SECOND THIRD FOURTH ");
     int degrees = 0;
     EXPECT_NE(CDirectionDetect().Recognize(*BiLevelImage(side)->GetHeader(), degrees), 0) << degrees;
+}
+
+TEST_F(TextDirection, IsNotGuessedFromAPicture) {
+    DrawnSide picture;
+    for (int row = 0; row < 200; ++row) // dots that run together towards the foot
+        for (int column = 0; column < 120; ++column) {
+            const double size = 0.2 + row * 0.002 + (row * 7 + column * 13) % 11 * 0.03;
+            picture.Black(15 + column * 0.6, 15 + row * 0.6, size, size);
+        }
+    int degrees = 0;
+    EXPECT_NE(CDirectionDetect().Recognize(*BiLevelImage(picture)->GetHeader(), degrees), 0) << degrees;
+}
+
+// As in Russian and Greek
+TEST_F(TextDirection, MoreStrokesMayReachBelowTheLineThanAbove) {
+    for (const int turn : {0, 90, 180, 270}) {
+        const DrawnSide side = DrawnSide().Text(10, 0, "a sunny morning, a grey pony, a happy gypsy. ").Turn(turn);
+        int degrees = -1;
+        EXPECT_EQ(CDirectionDetect().Recognize(*BiLevelImage(side)->GetHeader(), degrees), 0);
+        EXPECT_EQ(degrees, turn);
+    }
 }
 
 // Figures stand one below the other like letters side by side, and a 1 is narrow.
