@@ -1,6 +1,6 @@
 #include "driver/log/record_log.h"
-#include "driver/FilterProcess/filter_parameter.h"
 #include "driver/log/driver_log.h"
+#include "driver/sdk_driver.h"
 
 namespace {
 std::string FieldText(int number) { return std::to_string(number); }
