@@ -209,7 +209,8 @@ PageLoop::Source PageLoop::ScanWindows() {
             m_bBeyondLimit = true;
         }
 
-        const bool isSheetDone = d.m_nWindow == 0 || d.m_nWindow == 1;
+        const int nextWindow = ValueOf(d.m_pWindowTag, 0); // behind a separator, the driver has chosen it
+        const bool isSheetDone = nextWindow == 0 || nextWindow == 1;
         if (isSheetDone) {
             ReplayNextPageMessages();
             d.m_bDuplexScanType = ValueOf(d.m_pScanTypeTag, 0) == ScanType::BothSides;

@@ -1,5 +1,6 @@
 // A scan that has run out of paper waits for its operator
 #include "driver/panel/scan_panel.h"
+#include "sdklib/session/batch_separation.h"
 #include "tests/driver/panel/panel_host.h"
 #include <future>
 
@@ -118,9 +119,14 @@ TEST(PanelFeeding, SeparationReachesTheHostBetweenTheSheets) {
         int windows;           // of each side
         const char* delivered; // pages and separators
         int type = ScanTypeC::Feeder;
-    } cases[] = {{AtPanel, true, false, 1, "P|PP"},     {AtPanel, false, true, 1, "P|PP"},
-                 {AtPanel, false, false, 1, "PPP"},     {Automatic, false, false, 1, "P|PP"},
-                 {AtPanel, true, false, 2, "PP||PPPP"}, {AtPanel, true, false, 2, "PPPP||PPPPPPPP", ScanTypeC::Duplex}};
+        int mode = JobSep::NoStopEject;
+    } cases[] = {{AtPanel, true, false, 1, "P|PP"},
+                 {AtPanel, false, true, 1, "P|PP"},
+                 {AtPanel, false, false, 1, "PPP"},
+                 {Automatic, false, false, 1, "P|PP"},
+                 {AtPanel, true, false, 2, "PP||PPPP"},
+                 {AtPanel, true, false, 2, "PPPP||PPPPPPPP", ScanTypeC::Duplex},
+                 {AtPanel, true, false, 2, "PP||PPPP", ScanTypeC::Feeder, JobSep::NoStopNoEject}};
     for (const auto& each : cases)
         for (const bool scanAhead : {false, true}) {
             SCOPED_TRACE(testing::Message() << "case " << &each - cases << ", scan ahead " << scanAhead);
@@ -130,6 +136,7 @@ TEST(PanelFeeding, SeparationReachesTheHostBetweenTheSheets) {
             host.Set("WindowCountFront", each.windows);
             host.Set("WindowCountBack", each.windows);
             host.Set("ScanType", each.type);
+            host.Set("DetectJobSep", each.mode);
             host.Set("ScanAhead", scanAhead);
             host.Set("ScanAheadMaxPages", 0);
             host.scanner.AddSheet({.name = "1"});
@@ -142,6 +149,7 @@ TEST(PanelFeeding, SeparationReachesTheHostBetweenTheSheets) {
             while (host.AskForPaper() == ScanningHost::Paper && delivered.size() < 20) {
                 const int result = host.ScanPage();
                 delivered += result == 0 ? 'P' : result == PixError::BatchSeparation ? '|' : '?';
+                if (result == 0 && host.Get("JobSepDetected") != 0) delivered += '|'; // told behind the page
             }
             EXPECT_EQ(delivered, each.delivered);
             EXPECT_EQ(host.SheetsOut(), "1 2 3");
