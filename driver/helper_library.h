@@ -2,7 +2,4 @@
 #pragma once
 
 void HelperSetExceptionHandler(); // when setscan.ini asks for it
-// It keeps m_bTwainExecBatchSep for the next driver of the process.
-void HelperSaveBuffer(bool twainExecBatchSep);
-void HelperRestoreBuffer(bool& twainExecBatchSep);
 bool HelperIsMultiStartChecked(); // two programs may not start a driver for one scanner; true without the library

@@ -90,7 +90,6 @@ void SDK_DRIVERC::NewDriver() {
     m_lSavedLanguage = isis::GetLanguage();
     if (!IsLanguageAllowed(*this, m_lSavedLanguage)) isis::SetLanguage(English);
     m_bSettingsFilesEnabled = true;
-    HelperRestoreBuffer(m_bTwainExecBatchSep);
     WriteDriverLog("NewDriver End");
 }
 

@@ -113,7 +113,6 @@ public:
     bool ScanPageLoaded(int flags) override;
     void ScanCancel(int flags) override;
     void ScanStop(int flags) override;
-    void HandleBatchSep() override;
     void ScanPageToAppFinish(int code) override;
     void SetScanCancel() override;
     void SetScanStop() override;
@@ -202,7 +201,6 @@ public:
 
     // driver/scan/separator_page.cpp
     void PatchCodeBatchPartitionProc(); // new job here? may throw PixError::BatchSeparation, PixError::EndOfZone
-    void ProcessPendingBatchSep();      // no scan needs it
 
     // driver/scan/windows_and_sides.cpp
     const WindowFormat& GetWindowFormat() const { return m_WindowFormat.of(m_bKor_Front); }
@@ -256,10 +254,6 @@ public:
     void MeasureAheadonpagescanByScanPageStart();  // throws Cancelled while the driver ends
     void MeasureAheadonpagescanByScanReadData();   // the same
     void ScanCancelCommon();                       // scanner, state and panel after a cancel
-
-    // driver/scan/batch_separation.cpp
-    int HandleBatchSepNo(int number);                    // 0 asks CheckBatchSepRequest
-    bool CheckBatchSepRequest(int* panelBits = nullptr); // accepted now? bits in and out
 
     // driver/scan/page_data.cpp
     void ScanReadDataProc(int flags); // sends one block

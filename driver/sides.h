@@ -12,6 +12,7 @@ struct FrontBackFlags {
     bool& of(bool isFront) { return isFront ? front : back; }
     bool IsAny() const { return front || back; }
     bool IsNone() const { return !IsAny(); }
+    bool IsOne() const { return front != back; }
     bool IsBoth() const { return front && back; }
 };
 constexpr FrontBackFlags BothSidesOfSheet{.front = true, .back = true};

@@ -68,7 +68,7 @@ template <const auto& Layout> Command<Layout> ReadPage(Driver& driver, const cha
 }
 
 void SendFeeding(Driver& driver, bool batch, bool scanning) {
-    const bool separates = driver.m_ScannerSeparation.Get() == CScannerSeparation::ThisPage;
+    const bool separates = driver.m_NewJob.IsWanted();
     if (separates) driver.ExchangePanelField(&OperationPanelRecord::NewFileKey, 0); // the key has done its work
     LimitBatch(driver, scanning ? driver.m_bBatchMode.load() : batch);
 
@@ -81,8 +81,6 @@ void SendFeeding(Driver& driver, bool batch, bool scanning) {
     page.Set<"MF">(driver.ManualFeedEx == ManualFeeding);
     page.Set<"MaximumNumberOfDocumentsInBatchMode">(driver.m_wMaxDocuments);
     page.Set<"Separation">(separates);
-    if (separates) driver.m_ScannerSeparation.SetNone();
-    if (driver.m_NewFile == NewFile::NextPage) driver.m_NewFile = NewFile::None;
     SendScanModePage(driver, page);
 }
 

@@ -64,26 +64,15 @@ void BringUpPanel(Driver& driver) {
     if (driver.PanelMode != 0) driver.ShowScanPanel(SW_SHOWNA, false);
     if (const HWND window = driver.m_pKorPanel->GetWindowHandle()) SetForegroundDialog(window);
 }
-
-void NoteSeparation(Driver& driver, int& buttons) {
-    if (!(buttons & PanelStart))
-        driver.m_ScannerSeparation.SetNone();
-    else if (driver.TagBatchPartition != 0 && driver.DetectJobSep != 0)
-        driver.m_lPanelBatchSep = driver.CheckBatchSepRequest(&buttons);
-    else if (buttons & PanelSeparation)
-        driver.m_ScannerSeparation.SetThisPage();
-}
 } // namespace
 
 int SDK_DRIVERC::WaitOnPanel(int interval) {
     if (!m_pKorPanel) return PanelStop;
     if (HasHostStopped(*this)) return ForgetHostsStop(*this), PanelStop;
     BringUpPanel(*this);
-    m_lPanelBatchSep = 0;
     SaveEndorserCounters(); // the scanner may be switched off and on during a long wait
-    int buttons = WaitPanel(*this, interval);
+    const int buttons = WaitPanel(*this, interval);
     LoadEndorserCounters();
-    NoteSeparation(*this, buttons);
     if (buttons & PanelStop) ForgetHostsStop(*this);
     return buttons;
 }

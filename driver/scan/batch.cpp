@@ -79,7 +79,7 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     // A cancel ends a run of blank sheets as a stop, but not the next scan.
     if (m_bScanCancel) m_bPanelStopPending = false;
     m_lpBatchScanSize.clear();
-    if (!hasFailed && m_bReSamplingNotErase && !m_bScanAheadActive) {
+    if (!hasFailed && IsAheadOfItsSheet(*this) && !m_bScanAheadActive) {
         WriteDriverLog("ScanBatchFinish End (m_bReSamplingNotErase is true)");
         return;
     }
@@ -131,7 +131,8 @@ void SDK_DRIVERC::ScanCancel(int flags) {
 
 // No thread of the scan is left that could be at work on them.
 void SDK_DRIVERC::GiveUpSheets() {
-    m_bScanStopRequest = false; // it was for the pages that are gone
+    m_bScanStopRequest = false; // it was for the pages that are gone,
+    m_NewJob = {};              // and so was this
     // A separator has set the mode for its own sheet, whose scan would have put the host's back.
     if (TellsOfSeparator(*this)) DetectJobSep = *std::exchange(m_HostsDetectJobSep, {});
     SheetIsGone(*this);

@@ -20,12 +20,6 @@ DataMsgPtr Zeros(size_t bytes) {
     return data;
 }
 
-bool ApplyPatchCodeResult(Driver& d, int code) {
-    d.m_PatchResult = {.bDetected = true, .bBatchSep = code != 0, .lCode = code};
-    if (code != 0) d.m_PatchResult.lSepKind = StartsJobItself(code) ? JobSep::NoStopEject : d.m_lDetectJobSepMode;
-    return d.m_PatchResult.bBatchSep;
-}
-
 // The deskew moves the paper into a corner: its far edges are no longer those of the page.
 int SheetExtent(int paper, int page, int image) {
     const int whole = std::max(page, image);
@@ -53,31 +47,14 @@ int FindPatchCode(Driver& d, CPageImageBuffer& page, bool assumeUpright) {
 } // namespace
 
 bool DetectPatchCodeSeparator(Driver& d, CPageImageBuffer& page, bool assumeUpright) {
-    int code = std::exchange(d.m_lDeferredPatchCode, 0);
     if (d.IsFirstScanSide()) {
-        code = page.pPage ? FindPatchCode(d, page, assumeUpright) : 0;
-        // A sheet that stays in the batch separates behind its second side.
-        if (!StartsJobItself(code) && d.TagBlankSkip != 0 && JobSep::KeepsSheet(d.m_lDetectJobSepMode))
-            std::swap(code, d.m_lDeferredPatchCode);
-    } else if (code == 0) {
-        return false;
+        const int code = page.pPage ? FindPatchCode(d, page, assumeUpright) : 0;
+        d.m_Patch.Note(code, d.m_lDetectJobSepMode, d.TagBlankSkip != 0);
     }
-    if (StartsJobItself(code)) d.m_bSeparatorDetected = true;
-    return ApplyPatchCodeResult(d, code);
+    return d.m_Patch.IsSeparator();
 }
 
-void CScannerSeparation::SetNone() {
-    WriteDriverLog("m_ScannerSeparation.SetNone");
-    m_Point = None;
-}
-void CScannerSeparation::SetNextPage() {
-    WriteDriverLog("m_ScannerSeparation.SetNextPage");
-    m_Point = NextPage;
-}
-void CScannerSeparation::SetThisPage() {
-    WriteDriverLog("m_ScannerSeparation.SetThisPage");
-    m_Point = ThisPage;
-}
+bool IsAheadOfItsSheet(Driver& d) { return (d.m_NewJob.IsSeparator() && d.m_bPageFed) || d.m_Patch.DoOwnPagesFollow(); }
 
 bool TellsOfSeparator(Driver& d) { return d.m_HostsDetectJobSep && d.DetectJobSep == JobSep::NoStopEject; }
 
@@ -86,64 +63,17 @@ bool MayBeginJob(Driver& d) {
     return d.DetectJobSep != JobSep::Off && !(d.IsTwainHost() && d.m_lScanAheadPagesLeft == 1);
 }
 
-bool SDK_DRIVERC::CheckBatchSepRequest(int* panelBits) {
+void NoteNewJob(Driver& d, int buttons) {
     constexpr int EveryStart = 1; // of TagBatchPartition
-    const bool isAllowed = MayBeginJob(*this);
-    if (TagBatchPartition == EveryStart) {
-        m_ScannerSeparation.SetThisPage();
-        if (isAllowed) m_NewFile = NewFile::NextPage;
-        return isAllowed;
+    if (!(buttons & PanelStart)) return void(d.m_NewJob = {});
+    const bool isForHost = d.TagBatchPartition != 0 && d.DetectJobSep != JobSep::Off;
+    const bool withEachStart = isForHost && d.TagBatchPartition == EveryStart;
+    if (isForHost && !withEachStart) {
+        buttons |= d.m_pKorPanel->GetState();
+        if (buttons & PanelSeparation) d.m_pKorPanel->SetBatchSep(0);
+        d.CheckPanelStop(BatchSeparation);
     }
-    int bits = panelBits ? *panelBits : 0;
-    if (m_pKorPanel) bits |= m_pKorPanel->GetState();
-    const bool isAsked = bits & PanelSeparation;
-    if (isAsked) {
-        if (m_pKorPanel) m_pKorPanel->SetBatchSep(0);
-        m_ScannerSeparation.SetThisPage();
-        if (isAllowed) {
-            m_NewFile = NewFile::Asked;
-            m_ScannerSeparation.SetNextPage();
-        }
-    }
-    CheckPanelStop(BatchSeparation);
-    if (panelBits) *panelBits = bits;
-    return isAsked && isAllowed;
-}
-
-int SDK_DRIVERC::HandleBatchSepNo(int number) {
-    if (number == 0) number = CheckBatchSepRequest();
-    if (number == 0) return 0;
-    m_bScanAheadActive = ScanAhead == 1;
-    WriteDriverLogF("HandleBatchSep No. %d", int(DetectJobSep));
-    HandleBatchSep();
-    WriteDriverLog("HandleBatchSep() Issue");
-    return number;
-}
-
-// The first data step of the page acts on it.
-void SDK_DRIVERC::HandleBatchSep() {
-    m_bBatchSepRequested = true;
-    if (!IsTwainHost()) {
-        m_bDeferredBatchSep = true;
-        return;
-    }
-    WriteDriverLog("Set m_bTwainExecBatchSep to true");
-    m_bTwainExecBatchSep = true;
-}
-
-// A TWAIN host has no sign for a separator: the page carries the news, and ends early when the sheet is to be dropped.
-void TwainExecBatchSep(Driver& d, bool duringRead) {
-    constexpr int MostBytes = 8192;
-    WriteDriverLog("TwainExecBatchSep");
-    const bool keepsSheet = JobSep::KeepsSheet(d.m_lDetectJobSepMode);
-    if (keepsSheet ? duringRead : !JobSep::DropsSheet(d.m_lDetectJobSepMode)) return;
-    d.JobSepDetected = 1;
-    d.PutBuffer(d.m_qNextPage, std::make_unique<SDKMsgTagLongC>(d.JobSepDetected.GetTagId(), 1));
-    if (keepsSheet) return;
-    int left = d.GetByteSync({.resolution = d.XResolution.Dpi()});
-    WriteDriverLogF("HandleBatchSep puts %d bytes of SDKMsgDataC", left);
-    for (; left > 0; left -= MostBytes) d.PutBuffer(d.m_qScan, Zeros(std::min(left, MostBytes)));
-    ThrowError(PixError::EndOfZone);
+    if (withEachStart || buttons & PanelSeparation) d.m_NewJob.Ask(isForHost && MayBeginJob(d));
 }
 
 // A page of one empty line stands for the separator. Mode 100 sends it without its description.

@@ -63,8 +63,7 @@ void BufferSide(Driver& d) {
 // Its few bars do not make a separator blank.
 bool IsSeparator(Driver& d, bool asFed) {
     if (d.m_lDetectJobSepMode == 0 || d.PatchcodeEnable != 1) return false;
-    return d.m_PatchResult.bDetected || d.m_bSeparatorDetected ||
-           DetectPatchCodeSeparator(d, d.GetPageImageBuffer(), asFed);
+    return d.m_Patch.IsLookedAt() || DetectPatchCodeSeparator(d, d.GetPageImageBuffer(), asFed);
 }
 
 bool LooksBlank(Driver& d, const CPageImageBuffer& page) {
@@ -104,7 +103,6 @@ bool WhitePaperSkip(Driver& d) {
 
 // False: the settings that hold from here on are not those of the sheet that is done.
 bool GoToNextSide(Driver& d) {
-    d.m_lPanelBatchSep = 0;
     const bool hasOwnSettings = d.m_bComesAsScanned;
     SideIsDone(d, d.m_bKor_Front, SideEnd::Blank);
     return hasOwnSettings == d.m_bComesAsScanned;
@@ -150,6 +148,4 @@ void CheckStopKey(Driver& d) {
     if (d.m_bStopKeyPending.exchange(false)) d.m_bScanStopRequest = true;
 }
 
-bool IsSideWaiting(Driver& d) {
-    return d.m_ScannerState.Is(bScan) && (d.m_bReSamplingNotErase || d.m_PageProcessingSides.IsAny());
-}
+bool IsSideWaiting(Driver& d) { return d.m_ScannerState.Is(bScan) && d.m_PageProcessingSides.IsAny(); }

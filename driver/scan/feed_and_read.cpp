@@ -39,7 +39,7 @@ void SDK_DRIVERC::InitializeScanner() {
 void SDK_DRIVERC::InitializeVariable() {
     m_bBothSides = false;
     m_bKor_Front = true;
-    m_lPanelBatchSep = 0;
+    m_NewJob = {};
     m_bPanelStopPending = false;
     SheetIsGone(*this);
 }
@@ -60,6 +60,7 @@ int SDK_DRIVERC::WaitForPaper(int interval) {
     m_pKorPanel->SetPaperWait(MayBeginJob(*this) && TagBatchPartition == AtPanel);
     const int keys = WaitOnPanel(interval);
     m_pKorPanel->SetPaperWait(false);
+    NoteNewJob(*this, keys);
     return keys;
 }
 
@@ -124,6 +125,7 @@ void SDK_DRIVERC::PageProcessingSet(bool bothSides, bool front) {
     CheckSheetLost();
     if (Gamma == 1) SendUserGamma();
     ScanCommand(bothSides, front);
+    m_NewJob = {}; // it has begun
     MarkSidesInProcess(bothSides, front);
     AllReset(bScan, 0);
     if (IsSentForGood(*this)) KeepTagsForSheet();

@@ -1,6 +1,5 @@
 // The description of a page: it goes to the filter thread before the page's data, and to steps that filter an image
 #include "driver/FilterProcess/barcode/barcode_info.h"
-#include "driver/FilterProcess/detect/patch_code.h"
 #include "driver/log/driver_log.h"
 #include "driver/log/record_log.h"
 #include "driver/scan/queue_traffic.h"
@@ -170,14 +169,6 @@ void SDK_DRIVERC::ScanForwardTagsProc(int flags) {
     LogWindowGeometry("ScanForwardTags START");
     SDKDriverBaseC::ScanForwardTags(flags);
 
-    const bool separates = PatchcodeEnable == 1 && m_ReScanPatchResult.bBatchSep;
-    if (separates && m_SeparatorForwardTags) { // the page behind a separator sheet goes on in that sheet's form
-        FilterParameter page = *std::exchange(m_SeparatorForwardTags, {});
-        m_ReScanPatchResult = {};
-        page.lpDetectBarcodeInfo = WantedBarcodes(*this);
-        PutDescription(*this, std::move(page));
-        return WriteDriverLog("ScanForwardTags End");
-    }
     const CPageImageBuffer& buffer = GetPageImageBuffer();
     if (buffer.bImageFilterDone && !buffer.bProcessAgain) return PutFilteredImage(*this, buffer);
 
@@ -193,10 +184,6 @@ void SDK_DRIVERC::ScanForwardTagsProc(int flags) {
     page.TransferWidthSync = GetSyncFromWidth(territory.withMargin.ImageWidthPLUS, false);
     if (BorderMode == 1) PlaceOnSensor(*this, page, territory.image, paper);
 
-    if (separates && StartsJobItself(m_PatchResult.lCode)) {
-        m_SeparatorForwardTags = page;
-        m_SeparatorForwardTags->lpDetectBarcodeInfo.reset();
-    }
     PutDescription(*this, std::move(page));
     LogPlace(*this, territory.image);
     WriteDriverLog("ScanForwardTags End");

@@ -1,6 +1,5 @@
 // The data of a page on their way to the host: read from the scanner, or from the buffer where the page is kept
 #include "driver/FilterProcess/filter_process.h"
-#include "driver/helper_library.h"
 #include "driver/log/driver_log.h"
 #include "driver/scan/batch_separation.h"
 #include "driver/scan/duplex_data.h"
@@ -85,7 +84,7 @@ bool ReadBlock(Driver& d) {
 
 // Behind its last window, a side is no longer to come.
 void PageProcessingDone(Driver& d) {
-    if (d.m_bReSamplingNotErase || !IsLastWindowOfSide(d)) return;
+    if (!IsLastWindowOfSide(d)) return;
     WriteDriverLogF("%s Page Processing Done", d.m_bKor_Front ? "Front" : "Back");
     d.m_PageProcessingSides.of(d.m_bKor_Front) = false;
 }
@@ -96,32 +95,12 @@ void SDK_DRIVERC::ScanReadDataFirst(MsgPtr&, int) {
     PatchCodeBatchPartitionProc();
 }
 
-void SDK_DRIVERC::ScanReadData(MsgPtr&, int flags) {
-    try {
-        RunStep(&SDK_DRIVERC::ScanReadDataProc, flags);
-    } catch (int code) {
-        if (code == PixError::EndOfZone && IsTwainHost() && !std::exchange(m_bTwainPageEndDone, true)) {
-            HelperSaveBuffer(m_bTwainExecBatchSep);
-            if (std::exchange(m_bTwainExecBatchSep, false)) TwainExecBatchSep(*this, false);
-        }
-        throw;
-    }
-}
+void SDK_DRIVERC::ScanReadData(MsgPtr&, int flags) { RunStep(&SDK_DRIVERC::ScanReadDataProc, flags); }
 
 void SDK_DRIVERC::ScanReadDataProc(int flags) {
     WriteDriverLog("ScanReadData START");
     LogWindowGeometry("ScanReadData START");
     m_lStepArgument = flags;
-    if (IsTwainHost() && m_bTwainExecBatchSep && !m_bTwainPageEndDone) {
-        try {
-            TwainExecBatchSep(*this, true);
-        } catch (int) {
-            HelperSaveBuffer(m_bTwainExecBatchSep);
-            m_bTwainPageEndDone = true;
-            m_bTwainExecBatchSep = false;
-            throw;
-        }
-    }
     MeasureAheadonpagescanByScanReadData();
     const bool isComplete = IsPageBuffered() ? ReplayBlock(*this, GetPageImageBuffer()) : ReadBlock(*this);
     if (isComplete) {

@@ -27,17 +27,14 @@ void LogState(const ScannerState& state, bool isJudged) {
 
 // The question for paper starts a scan only where its answer depends on what is on the sheet, or a prescan follows.
 bool StartsScan(Driver& d, int procCode) {
-    return procCode != PaperQuestion || IsPrescanDue(d, procCode) || SkipsBlankPages(d) ||
-           d.m_NewFile == NewFile::NextPage;
+    return procCode != PaperQuestion || IsPrescanDue(d, procCode) || SkipsBlankPages(d);
 }
 
 // Whether the sheet is re-sampled. If so, the scanner takes it in now.
 std::unique_ptr<CFilterParams> JudgePage(Driver& d, int procCode, bool isRepeated) {
     std::unique_ptr<CFilterParams> requests = CollectImageRequests(d);
-    if (IsReSamplingOn(d, *requests) && !d.m_ScannerState.Is(bScan) && (isRepeated || StartsScan(d, procCode))) {
-        if (d.m_ScannerSeparation.Get() == CScannerSeparation::NextPage) d.m_ScannerSeparation.SetThisPage();
-        if (d.m_NewFile == NewFile::None || procCode != PaperQuestion) StartHeaviestScan(d, *requests);
-    }
+    if (IsReSamplingOn(d, *requests) && !d.m_ScannerState.Is(bScan) && (isRepeated || StartsScan(d, procCode)))
+        StartHeaviestScan(d, *requests);
     return requests;
 }
 
@@ -90,11 +87,9 @@ bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
     return true;
 }
 
-enum class AfterError { None, Finish, Repeat, JudgeAgain };
-
 // The code that the host must see is thrown. Where the operator feeds the sheets, an empty feeder is no error: the scan
-// waits for the next sheet or for the stop key.
-AfterError ScanErrProc(Driver& d, int error) {
+// waits for the next sheet or for the stop key. True: the operator wants it to go on.
+bool ScanErrProc(Driver& d, int error) {
     constexpr int PollInterval = 500;
     bool stops = d.m_bScanStopRequest.exchange(false);
     SheetIsGone(d);
@@ -106,7 +101,7 @@ AfterError ScanErrProc(Driver& d, int error) {
     if (!d.m_pKorPanel) ThrowError(PixError::NoPage);
 
     d.CheckPanelStop(Continuation);
-    AfterError next = AfterError::Finish;
+    bool goesOn = false;
     if (!stops) {
         if (d.m_NoPageTimer.IsRunning()) {
             WriteDriverLog("m_NoPageTimer.THROW(PIX_ERR_NOPAGE)");
@@ -116,7 +111,7 @@ AfterError ScanErrProc(Driver& d, int error) {
         d.ObjectPosition(SheetMove::Eject);
         const int keys = d.WaitForPaper(PollInterval);
         d.m_bStartKeyPressed = d.m_bScanStopRequest = false;
-        if (keys & PanelStart) next = AfterError::Repeat;
+        goesOn = keys & PanelStart;
         stops = keys & PanelStop;
     }
     if (stops) {
@@ -130,7 +125,7 @@ AfterError ScanErrProc(Driver& d, int error) {
     d.RefreshSide();
     WriteDriverLogF("###########   ScanErrProc     TagBatchPartition  -->>  %d   :   DetectJobSep  -->>  %d",
                     int(d.TagBatchPartition), int(d.DetectJobSep));
-    return d.m_NewFile != NewFile::None ? AfterError::JudgeAgain : next;
+    return goesOn;
 }
 } // namespace
 
@@ -138,36 +133,33 @@ void SDK_DRIVERC::PageScan(int procCode) {
     constexpr int ForNextSheet = 256;
     WriteDriverLogF("PageScanCommon Start    ->   Proc Code = %d", procCode);
     LogState(m_ScannerState, Side().isJudged);
-    if (m_ScannerSeparation.Get() == CScannerSeparation::None && !m_ScannerState.Is(bScan) &&
-        (GetScannerStatus(ForNextSheet) & PanelSeparation))
-        m_ScannerSeparation.SetThisPage();
+    if (!m_NewJob.IsWanted() && !m_ScannerState.Is(bScan) && (GetScannerStatus(ForNextSheet) & PanelSeparation))
+        m_NewJob.Ask(false);
 
-    auto error = AfterError::None; // of the last try
-    bool isReady = true;
-    do {
+    // Nobody looks at a sheet while the host is still to be told that a new job begins with it.
+    bool isReady = false, isRepeated = false;
+    while (!isReady && !m_NewJob.IsHostToBeTold()) {
         try {
             CheckSheetLost();
             RefreshSide();
             const int window = Window;
-            if (!m_bPageFed && (window == 0 || window == 1) && error == AfterError::None) {
+            if (!m_bPageFed && (window == 0 || window == 1) && !isRepeated) {
                 if (procCode != Continuation && !IsPageBuffered() && !IsSideWaiting(*this) && ScanAhead != 1)
                     CheckStopKey(*this);
                 FeedPage();
             }
             const bool isJudged = m_ReSampling == ReSampling::Off;
-            const bool isRepeated = error != AfterError::None;
             std::unique_ptr<CFilterParams> requests;
             if (procCode != Continuation || isRepeated || !isJudged) requests = JudgePage(*this, procCode, isRepeated);
-            if (error == AfterError::JudgeAgain) return;
             m_nSimulatedNoPages = 0;
             isReady = PreparePage(*this, procCode, std::move(requests));
-            error = AfterError::None;
+            isRepeated = false;
             WriteDriverLog("PageScanCommon End");
         } catch (int code) {
-            error = ScanErrProc(*this, code);
-            isReady = true;
+            isRepeated = ScanErrProc(*this, code);
+            isReady = !isRepeated;
         }
-    } while (!isReady || (error != AfterError::None && error != AfterError::Finish));
+    }
 }
 
 void SDK_DRIVERC::SetScanAhead() {

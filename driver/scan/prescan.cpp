@@ -148,7 +148,7 @@ void DropPicture(Driver& d) {
 
 void ForgetSheet(Driver& d) {
     SheetIsGone(d);
-    d.m_ScannerSeparation.SetNone();
+    d.m_NewJob = {};
 }
 } // namespace
 

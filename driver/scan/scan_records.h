@@ -23,25 +23,7 @@ struct TranStatus {
     unsigned dwLines = 0, dwLineBytes = 0, dwTranByteCount = 0;
 };
 
-struct PatchResult {
-    bool bDetected = false, bBatchSep = false;
-    int lCode = 0, lSepKind = 0;
-};
-
 struct DirectionResult {
     bool bRequested = false, bDetected = false;
     Turn turn; // of the text
-};
-
-// Where a new file begins, as the scanner's panel or a separator sheet asked
-class CScannerSeparation {
-public:
-    enum Point { None, NextPage, ThisPage };
-    void SetNextPage();
-    void SetThisPage();
-    void SetNone();
-    Point Get() const { return m_Point; }
-
-private:
-    Point m_Point = None;
 };

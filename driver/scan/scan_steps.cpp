@@ -10,7 +10,6 @@
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "KorClassLib/scoped_value.h"
-#include "sdklib/session/batch_separation.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <exception>
 
@@ -24,10 +23,6 @@ public:
 
 // Without a scanner, keys stand for what can happen to its paper.
 bool IsHeld(int key) { return GetAsyncKeyState(key) < 0; }
-
-bool IsEjectedSeparator(const PatchResult& patch) {
-    return patch.bDetected && patch.bBatchSep && patch.lSepKind == JobSep::NoStopEject;
-}
 } // namespace
 
 // ---- The scan thread ----
@@ -148,11 +143,11 @@ void SDK_DRIVERC::ScanPageStartProc(int flags) {
     MeasureAheadonpagescanByScanPageStart();
     WriteDriverLog("ScanPageStart  StopCheck");
     CheckPanelStop(Continuation);
-    if (IsEjectedSeparator(m_PatchResult) || ScanPageStartEnd() || IsEjectedSeparator(m_PatchResult)) return;
+    if (m_Patch.TakesPlaceOfPage() || ScanPageStartEnd() || m_Patch.TakesPlaceOfPage()) return;
 
     WriteDriverLog("ScanPageStart  ScanPageInitialize");
     const CPageImageBuffer& page = GetPageImageBuffer();
-    if ((!page.bImageFilterDone || page.bProcessAgain) && !m_bBatchSepRequested) {
+    if (!page.bImageFilterDone || page.bProcessAgain) {
         WriteDriverLog("ScanPageStart INTERNAL_TAG_PROCESS_THIS_PAGE  <-- 1");
         PutTags(*this, {{TagId::ProcessThisPage, 1}});
     }
@@ -173,15 +168,16 @@ void SDK_DRIVERC::PreScanPageStart(int flags) {
     LogWindowGeometry("CreateScanPanel END");
     LogWindowGeometry("ScanPageStart Set END");
     m_lStepArgument = flags;
-    m_bBatchSepRequested = m_bTwainExecBatchSep = m_bTwainPageEndDone = false;
+    m_NewJob.BeginPage();
     WriteDriverLog("PreScanPageStart END");
 }
 
 bool SDK_DRIVERC::ScanPageStartEnd() {
-    if (m_lPanelBatchSep == 0 && m_NewFile != NewFile::Asked) PageScan(Continuation);
-    if (m_lPanelBatchSep == 0) return false;
-    if (m_nWindow == WindowCountFront) m_lPanelBatchSep = 0;
-    HandleBatchSepNo(1);
+    PageScan(Continuation); // the operator may ask for a new job meanwhile
+    if (!m_NewJob.IsHostToBeTold()) return false;
+    m_NewJob.TellHost(m_nWindow == WindowCountFront);
+    m_bScanAheadActive = ScanAhead == 1;
+    WriteDriverLogF("HandleBatchSep No. %d", int(DetectJobSep));
     WriteDriverLog("ScanPageStart END");
     return true;
 }
@@ -202,11 +198,8 @@ void SDK_DRIVERC::ScanPageFinish(int flags) {
 void SDK_DRIVERC::FinishPage(int flags) {
     WriteDriverLog("ScanPageFinish Start");
     LogWindowGeometry("ScanPageFinish START");
-    const bool isLastWindow = m_nWindow == WindowCountFront;
-    if (isLastWindow && m_ScannerSeparation.Get() == CScannerSeparation::NextPage) m_ScannerSeparation.SetThisPage();
-    if (m_NewFile == NewFile::Asked || m_bBatchSepRequested) {
-        if (isLastWindow) m_NewFile = NewFile::NextPage;
-        if (IsNotTwain()) Window = isLastWindow ? 1 : m_nWindow + 1;
+    if (m_NewJob.IsSeparator()) {
+        if (IsNotTwain()) Window = m_nWindow == WindowCountFront ? 1 : m_nWindow + 1;
         SDKDriverBaseC::ScanPageFinish(flags);
         WriteDriverLog("ScanPageFinish End (m_NewFile is newfile_nextpage)");
         return;
@@ -229,8 +222,7 @@ void SDK_DRIVERC::FinishPage(int flags) {
 
 // Without scan ahead the rest of a sheet waits for the next scan. With it, the end of the batch ejects the sheet.
 bool SDK_DRIVERC::IsSheetUnfinished() {
-    const bool isBetweenSides = m_bBothSides && m_PageProcessingSides.front != m_PageProcessingSides.back;
-    return m_bScanAheadActive && (isBetweenSides || m_bReSamplingNotErase);
+    return m_bScanAheadActive && (IsBetweenSides(*this) || IsAheadOfItsSheet(*this));
 }
 
 void SDK_DRIVERC::ScanPageToAppFinish(int) {

@@ -1,11 +1,10 @@
 // The sheet in work: from its way into the scanner until its last page is out
 #pragma once
-#include "driver/FilterProcess/filter_parameter.h"
 #include "driver/scan/geometry/geometry_records.h"
+#include "driver/scan/patch_sheet.h"
 #include "driver/scan/rescan/window_walk.h"
 #include "driver/scan/scan_records.h"
 #include "driver/sides.h"
-#include <optional>
 
 // What was found on one side
 struct SideOfSheet {
@@ -19,7 +18,6 @@ struct SideOfSheet {
 struct SheetInWork {
     bool m_bPageFed = false;              // loaded, for the page that comes next
     FrontBackFlags m_PageProcessingSides; // scanned, and still to come
-    bool m_bReSamplingNotErase = false;   // the host was told of a separator: the sheet's own pages follow
     bool m_bComesAsScanned = false; // with the settings of its scan: they have changed, but the scanner has it no more
     WindowWalk m_WindowWalk;
 
@@ -27,9 +25,5 @@ struct SheetInWork {
     Sides<SideOfSheet> m_Sides;
     CHardPaperSize m_HardPaperSizeDetect;
     Rational m_SizeDetectMargins[4]; // left, top, right, bottom; inches
-    PatchResult m_PatchResult, m_ReScanPatchResult;
-    int m_lDeferredPatchCode = 0; // told behind the second side
-    bool m_bSeparatorDetected = false;
-    bool m_bSeparatorBothSides = false;                    // it is ejected: its other side gives no page either
-    std::optional<FilterParameter> m_SeparatorForwardTags; // for the page behind the separator
+    PatchSheet m_Patch;
 };

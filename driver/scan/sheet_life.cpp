@@ -46,13 +46,14 @@ void SideIsDone(Driver& d, bool front, SideEnd end) {
     const bool keepsSize = IsSizeFoundOnce(d);
     SideOfSheet& side = d.m_Sides.of(front);
     side = keepsSize ? SizeAlone(side) : SideOfSheet();
-    d.m_PatchResult = {};
+    d.m_Patch.EndSide();
     d.m_bPageFed = false;
     if (d.RecognizeDirection != 0) d.RecognizedAngle = Turn().AsSetting();
     if (keepsSize && !d.m_ScannerState.Is(bPageProcessingTagsPut)) d.MirrorDetectedArea();
     if (toCome.IsNone()) SheetIsDone(d, end);
 }
 
+bool IsBetweenSides(Driver& d) { return d.m_bBothSides && d.m_PageProcessingSides.IsOne(); }
 bool IsSentForGood(Driver& d) { return d.m_ScannerState.Is(bScan) && !d.IsReSampled(); }
 
 void PagesAreLost(Driver& d) {
@@ -80,12 +81,13 @@ void BeginSheetAnew(Driver& d) {
     SheetInWork same;
     same.m_bPageFed = d.m_bPageFed;
     same.m_PageProcessingSides = d.m_PageProcessingSides;
-    same.m_bReSamplingNotErase = d.m_bReSamplingNotErase;
+    // The host has been told of it, or the side that bears the code is out already.
+    if (d.m_Patch.DoOwnPagesFollow() || IsBetweenSides(d)) same.m_Patch = d.m_Patch;
     if (isScanned) {
         d.DataErase(BothSidesOfSheet);
         d.AllReset(0, bReSamplingScan | bReSamplingParameterSet);
     } else {
         SheetIsGone(d);
     }
-    d.Sheet() = std::move(same);
+    d.Sheet() = same;
 }

@@ -102,9 +102,9 @@ void SDK_DRIVERC::PutPageProcessingTags() {
         PutCarried(*this, std::make_unique<SDKMsgTagLongC>(RecognizedAngle.GetTagId(), quarterTurn));
     }
     GetEndorserString();
-    if (m_bReSamplingNotErase || (IsReSampled() && !IsLastWindowOfSide(*this))) return;
+    if (m_Patch.DoOwnPagesFollow() || (IsReSampled() && !IsLastWindowOfSide(*this))) return;
     // A separator that is ejected gives no image of its other side either.
-    const bool front = m_bKor_Front, skipsOtherSide = std::exchange(m_bSeparatorBothSides, false) && IsFirstScanSide();
+    const bool front = m_bKor_Front, skipsOtherSide = m_Patch.IsDropped() && m_bBothSides && IsFirstScanSide();
     SideIsDone(*this, front, SideEnd::Delivered);
     if (skipsOtherSide) SideIsDone(*this, !front, SideEnd::Delivered);
 }

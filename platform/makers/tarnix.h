@@ -1,4 +1,4 @@
-// The maker's helper that catches a host's crashes, and keeps a few bytes from one driver to the next
+// The maker's helper that catches a host's crashes
 #pragma once
 #include "platform/makers/export_name.h"
 
@@ -7,8 +7,6 @@ namespace tarnix {
 inline constexpr char FileName[] = "tarnix.dll";
 
 inline constexpr ExportName<int(int, int, int)> TxSetExceptionHandler{"TxSetExceptionHandler"};
-inline constexpr ExportName<int(const void* record, int size)> TxSaveBuffer{"TxSaveBuffer"};
-inline constexpr ExportName<int(void* record, int size)> TxRestoreBuffer{"TxRestoreBuffer"};
 // 0: two programs may use one scanner
 inline constexpr ExportName<int()> TxIsMultiStartChecked{"TxIsMultiStartChecked"};
 

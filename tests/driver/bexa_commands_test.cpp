@@ -143,7 +143,7 @@ TEST_F(BexaCommands, ScanModesOfABatch) {
     driver.DetectDoubleFeedLength = 1;
     driver.m_lScanAheadPagesLeft = 5;
     driver.m_bBothSides = true;
-    driver.m_ScannerSeparation.SetThisPage();
+    driver.m_NewJob.Ask(false);
     auto pages = ScanModes(true);
     EXPECT_THAT(pages, SizeIs(5)); // three pages, and the key on the panel is taken back
     EXPECT_EQ(Hex(pages["MODE 32"]), "00000000"
@@ -164,9 +164,11 @@ TEST_F(BexaCommands, ScanModesOfABatch) {
                                      "0001"
                                      "0000" +
                                          Zeros(10));
-    EXPECT_EQ(driver.m_ScannerSeparation.Get(), CScannerSeparation::None);
 
-    driver.AllReset(bScan, 0); // a page from the scanner's memory: the batch goes on as it was
+    scanner.AddSheet();
+    driver.PageProcessingSet(true, true);
+    EXPECT_FALSE(driver.m_NewJob.IsWanted()) << "it has begun";
+    // A page from the scanner's memory: the batch goes on as it was.
     pages = ScanModes(false);
     EXPECT_THAT(pages, SizeIs(2));
     EXPECT_EQ(Hex(pages["MODE 32"]), "00000000"

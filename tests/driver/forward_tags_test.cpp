@@ -70,17 +70,6 @@ TEST_F(PageDescription, EnhancedTextComesInBytes) {
     EXPECT_FALSE(parameter.Is(FilterState::TextEnhanced));
 }
 
-TEST_F(PageDescription, PageBehindASeparatorSheetKeepsItsForm) {
-    constexpr int PatchI = 24;
-    driver.PatchcodeEnable = 1;
-    driver.m_ReScanPatchResult.bBatchSep = true;
-    driver.m_PatchResult.lCode = PatchI;
-    const int width = Forward()->TrueWidth;
-    driver.XResolution = 100;
-    EXPECT_EQ(Forward()->TrueWidth, width);
-    EXPECT_EQ(Forward()->TrueWidth, width / 2);
-}
-
 TEST_F(PageDescription, FilteredPageIsDescribedByItsImage) {
     CPageImageBuffer& page = driver.m_pPageFrontImageBuffer;
     page.bImageFilterDone = true;

@@ -79,7 +79,7 @@ TEST_F(ScanParts, SeparatorSheets) {
         driver.m_lDetectJobSepMode = 2;
         driver.m_bTwainHost = each.isTwain;
         driver.m_nWindow = 1;
-        driver.m_PatchResult = {true, true, each.code, each.kind};
+        driver.m_Patch.Note(each.code, each.kind, false);
         EXPECT_EQ(ThrownCode([&] { driver.PatchCodeBatchPartitionProc(); }), each.ending);
         EXPECT_EQ(TakeQueue(), each.told);
         EXPECT_EQ(ThrownCode([&] { driver.PatchCodeBatchPartitionProc(); }), 0) << "the page behind it";
@@ -89,12 +89,13 @@ TEST_F(ScanParts, SeparatorSheets) {
 
 // The page behind a separator waits in the scanner, until the next batch begins with a jam.
 TEST_F(ScanParts, JamAtTheStartOfABatchTakesTheKeptPage) {
-    driver.m_bReSamplingNotErase = true;
+    driver.m_Patch.Note(PATCH_II, JobSep::NoStopEject, false);
+    driver.m_Patch.Tell();
     scanner.SetFault({"PANEL", platform::PaperJam});
     EXPECT_EQ(ThrownCode([&] { driver.ScanBatchStart(0); }), PixError::Jam);
     scanner.ForgetCommands();
     driver.ScanBatchFinish(0);
-    EXPECT_FALSE(driver.m_bReSamplingNotErase);
+    EXPECT_FALSE(driver.m_Patch.DoOwnPagesFollow());
     EXPECT_THAT(scanner.CommandNames(), testing::HasSubstr("POS 0"));
 }
 

@@ -40,20 +40,18 @@ void ReScanSizeNotice(Driver& d, bool prescan) {
 
 const char* WhyNoPatchCode(Driver& d) {
     if (d.m_lDetectJobSepMode == 0) return "TAG_DETECTJOBSEP_OFF";
-    if (d.PatchcodeEnable != 1) return "not TAG_PATCH_ENABLE_ON";
-    return d.m_bReSamplingNotErase ? "m_bReSamplingNotErase" : nullptr;
+    return d.PatchcodeEnable != 1 ? "not TAG_PATCH_ENABLE_ON" : nullptr;
 }
 
 void ReScanPatchCodeNotice(Driver& d) {
     if (const char* const reason = WhyNoPatchCode(d))
         return WriteDriverLogF("ReScanPatchCodeNotice return because %s", reason);
-    if (d.m_PatchResult.bDetected) return WriteDriverLog("PatchCodeDetectProcDone");
+    if (d.m_Patch.IsLookedAt()) return WriteDriverLog("PatchCodeDetectProcDone");
     WriteDriverLog("ReScanPatchCodeNotice Start");
     const bool asFed = IsCopyAsFed(d);
     CPageImageBuffer copy;
     ReScanCopy(d, CPatchCodeDetect(0, 0).GetParam(), asFed, copy);
     DetectPatchCodeSeparator(d, copy, asFed);
-    d.m_ReScanPatchResult = d.m_PatchResult;
 }
 
 void ReScanBlankSkipCodeNotice(Driver& d) {

@@ -139,6 +139,25 @@ TEST(SeparatorSheet, MayWaitWhileItsHostChangesWhatBecomesOfTheNext) {
     }
 }
 
+TEST(SeparatorSheet, IsTheFirstPageOfItsJobAlsoInAnotherForm) {
+    for (const char* const settings : {"ScanType=Duplex", "TagBlankSkip=1", "TagBlankSkip=1, BitsPerSample=8"}) {
+        ReadingHost host(settings + std::string(", PatchcodeEnable=1"));
+        host.scanner.AddSheets({Separator("WnnW"), Plain()});
+        ASSERT_EQ(host.ScanPage(), PixError::BatchSeparation);
+        host.SetResolution(150);
+        EXPECT_EQ(host.ScanAll().size(), 4u) << settings;
+    }
+}
+
+// A sheet that stays in its job separates behind its second side.
+TEST(SeparatorSheet, EndsItsJobAlsoInTwoForms) {
+    ReadingHost host("ScanType=Feeder, TagBlankSkip=1, BitsPerSample=8, PatchcodeEnable=1, DetectJobSep=Scan");
+    host.scanner.AddSheets({Separator("nWnW"), Plain()});
+    ASSERT_EQ(host.ScanPage(), 0);
+    host.Set("XResolution", 150);
+    EXPECT_EQ(Jobs(host), "b|fb");
+}
+
 TEST(SeparatorSheet, ThatJamsDoesNotHideTheNext) {
     ReadingHost host("ScanType=Feeder, TagBlankSkip=1, PatchcodeEnable=1, DetectJobSep=Scan");
     host.scanner.AddSheets({Separator("WnnW"), Separator("WnWn")});

@@ -52,6 +52,56 @@ TEST(HandFedSheets, AreEachTheFirstPageOfTheirJob) {
             }
 }
 
+// What the operator puts in and presses while the driver waits, one line a wait
+struct Start {
+    std::vector<std::pair<int, int>> sheets;
+    int keys;
+};
+constexpr int NewJob = PanelStart | PanelSeparation;
+const std::vector<Start> BeforeThePaper = {{{}, NewJob}, {{{1, 2}, {3, 4}}, PanelStart}, {{{5, 6}}, PanelStart}},
+                         AgainWithThePaper = {{{}, NewJob}, {{{1, 2}, {3, 4}}, NewJob}, {{{5, 6}}, PanelStart}},
+                         WithTheSecondSheet = {{{{1, 2}}, PanelStart}, {{{0, 4}}, NewJob}, {{{5, 6}}, PanelStart}};
+
+// A sheet may come later than the wish, and its front may be blank.
+TEST(HandFedSheets, EachWishBeginsOneJob) {
+    const struct {
+        const char* settings;
+        const std::vector<Start>& starts;
+        const char* jobs;
+    } cases[] = {{"ScanType=3", BeforeThePaper, "|135"},
+                 {"ScanType=3", AgainWithThePaper, "|135"},
+                 {"ScanType=3, TagBatchPartition=1", BeforeThePaper, "|13|5"},
+                 {"ScanType=3, WindowCountFront=2", BeforeThePaper, "||113355"},
+                 {"ScanType=4, WindowCountFront=2, WindowCountBack=2", WithTheSecondSheet, "1122||00445566"},
+                 {"ScanType=4, BitsPerSample=8, TagAutoSize=1, Deskew=1", BeforeThePaper, "|123456"},
+                 {"ScanType=4, BitsPerSample=8, TagAutoSize=1, Deskew=1", WithTheSecondSheet, "12|0456"},
+                 {"TagBlankSkip=1", BeforeThePaper, "|123456"},
+                 {"TagBlankSkip=1", WithTheSecondSheet, "12|456"},
+                 {"TagBlankSkip=1, BitsPerSample=8, TagAutoSize=1", WithTheSecondSheet, "12|456"}};
+    for (const auto& [settings, starts, jobs] : cases)
+        for (const char* const ahead : {"", ", ScanAhead=1, ScanAheadMaxPages=0"}) {
+            SCOPED_TRACE(settings + std::string(ahead));
+            MarkedScans host("ManualFeedEx=2, TagBatchPartition=2, DetectJobSep=1, " + std::string(settings) + ahead,
+                             [] { platform::InstallLibrary(korpanel::FileName); });
+            panel::WhileWaiting([&, next = std::make_shared<std::atomic<size_t>>()](int poll) {
+                constexpr int ActAt = 2;
+                if (poll != ActAt) return;
+                if (*next == starts.size()) return panel::Press(PanelStop);
+                const auto& [sheets, keys] = starts[(*next)++];
+                for (const auto& [front, back] : sheets) host.scanner.AddSheet(MarkedSheet(front, back));
+                panel::Press(keys);
+            });
+            std::string pages;
+            while (pages.size() < 20 && host.AskForPaper() == host.Paper) {
+                const int result = host.ScanPage();
+                pages +=
+                    result == PixError::BatchSeparation ? "|" : std::to_string(result ? result : NumberOn(host.page));
+            }
+            EXPECT_EQ(pages, jobs);
+            EXPECT_EQ(host.Get("DetectJobSep"), 1);
+        }
+}
+
 TEST(HandFedSheets, ChangeWhileTheDriverWaitsIsForTheNextSheet) {
     constexpr int Duplex = 2; // of the panel
     for (const char* const settings : {"ManualFeedEx=2, BitsPerSample=8, FilterEnhancedColor=1",

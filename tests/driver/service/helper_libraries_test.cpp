@@ -25,14 +25,6 @@ TEST(Helper, IsLoadedOnlyWhenAskedForAndAble) {
     }
 }
 
-TEST(Helper, KeepsASeparationForTheNextDriver) {
-    ScanningHost host([] { InstallHelper("1"); });
-    HelperSaveBuffer(true);
-    host.End();
-    LinkedDriver next;
-    EXPECT_TRUE(static_cast<SDK_DRIVERC&>(next.Inside()).m_bTwainExecBatchSep);
-}
-
 TEST(Helper, MayLetTwoProgramsShareAScanner) {
     const FreshMachine machine([] { InstallHelper("1"); });
     const HANDLE otherProgram = CreateMutexA(nullptr, FALSE, "KOR_MUTEX_TQ7730X-Orvik TQ-7730X");
