@@ -43,6 +43,13 @@ void ReadPageForSize(Driver& d) {
     SizeNotice(d);
 }
 
+// The page is sent again when its size is known.
+void FindSizeInCopy(Driver& d) {
+    ReScanNotice(d, Notice::Size, true);
+    d.RestoreScanArea(d.Window);
+    EraseSideInWork(d);
+}
+
 // Where the scanner measures a sheet that is copied anyway, the first copy brings the size.
 void FindPageSize(Driver& d, int procCode) {
     if (d.GetReSamplingAutoSizeOnly() || d.TagAutoSizeMedthod == SizeMethod::ByImage) { // also without automatic size
@@ -54,10 +61,7 @@ void FindPageSize(Driver& d, int procCode) {
             ReadPageForSize(d);
         }
     } else if (d.TagPreScan != 0) {
-        if (!IsSizeOpen(d)) return; // the buffer may hold the prescan's page by now
-        ReScanNotice(d, Notice::Size, true);
-        d.RestoreScanArea(d.Window);
-        EraseSideInWork(d);
+        if (IsSizeOpen(d)) FindSizeInCopy(d); // else the buffer may hold the prescan's page by now
     } else if (!d.IsReSampled()) {
         ReadPageForSize(d);
     }
@@ -81,9 +85,7 @@ bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
     if (SkipsBlankPages(d) && d.IsReSampled()) requests = CollectImageRequests(d);
     ReScanDirectionNotice(d);
     MultiScan(d, std::move(requests));
-    if (!d.IsReSampled() || !IsSizeOpen(d)) return true;
-    ReScanNotice(d, Notice::Size); // automatic size was set after the side had been looked at
-    d.RestoreScanArea(d.Window);
+    if (d.IsReSampled() && IsSizeOpen(d)) FindSizeInCopy(d); // the side had been looked at for other things before
     return true;
 }
 

@@ -158,6 +158,16 @@ TEST(SeparatorSheet, EndsItsJobAlsoInTwoForms) {
     EXPECT_EQ(Jobs(host), "b|fb");
 }
 
+// No copy is made of it for its patch code, so its size is still open.
+TEST(SeparatorSheet, HasAWholeBackThatIsCutToItsSizeAndTurned) {
+    ReadingHost host("ScanType=Duplex, TagBlankSkip=1, TagAutoSize=1, PatchcodeEnable=1, DetectJobSep=Scan, "
+                     "DataOrientation=Landscape");
+    host.scanner.AddSheets({Separator("nWnW"), Plain()});
+    const std::vector<host::Page> pages = host.ReadAll();
+    ASSERT_EQ(pages.size(), 4u);
+    EXPECT_EQ(pages[1].data, pages[3].data);
+}
+
 TEST(SeparatorSheet, ThatJamsDoesNotHideTheNext) {
     ReadingHost host("ScanType=Feeder, TagBlankSkip=1, PatchcodeEnable=1, DetectJobSep=Scan");
     host.scanner.AddSheets({Separator("WnnW"), Separator("WnWn")});
