@@ -22,10 +22,11 @@ public:
     }
     unsigned char* Take(size_t size) {
         const std::lock_guard lock(m_Lock);
-        const auto block = std::ranges::find(m_Blocks, size, &Block::size);
-        if (block == m_Blocks.end()) return nullptr;
-        unsigned char* const address = block->address;
-        m_Blocks.erase(block);
+        const auto latest = std::find_if(m_Blocks.rbegin(), m_Blocks.rend(), // it is still in the cache
+                                         [size](const Block& block) { return block.size == size; });
+        if (latest == m_Blocks.rend()) return nullptr;
+        unsigned char* const address = latest->address;
+        m_Blocks.erase(std::next(latest).base());
         m_Total -= size;
         return address;
     }

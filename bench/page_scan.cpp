@@ -16,9 +16,14 @@ bench::PageScan::PageScan(const Settings& settings, size_t pageBytes, platform::
     for (const auto& [name, value] : settings) m_Driver->Set(tags.Find(name), value);
 }
 
-void bench::PageScan::ReadPage() {
+void bench::PageScan::ReadStack(int pages) {
+    platform::TheScanner().ForgetCommands();
+    platform::TheScanner().AddSheets(std::vector(pages, m_Sheet));
+    for (; pages > 0; --pages) ReadNextPage();
+}
+
+void bench::PageScan::ReadNextPage() {
     using host::Message;
-    platform::TheScanner().AddSheet(m_Sheet);
     host::ModuleRecord level{};
     int answer = 0;
     m_Driver->Send(Message::NewStack, 0, &level);

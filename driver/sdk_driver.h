@@ -229,10 +229,10 @@ public:
     ImageTerritoryInfo ImageTerritory(const PaperPixels& paper, int resolution = 0, bool asFed = false);
     ImageTerritoryInfo ImageTerritoryPLUS_Margin(const PaperPixels& paper, int marginMm, int resolution = 0,
                                                  int resolution2 = 0, bool asFed = false); // clipped to the scanner
-    virtual int GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
-                                 int resolution, bool asFed, int resolution2); // call it first
-    virtual int GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
-                                  int resolution, bool asFed, int resolution2);
+    virtual int GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
+                                 int resolution2); // call it first
+    virtual int GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
+                                  int resolution2);
     int GetDeskewMargin() { return Deskew != 0 ? 10 : 0; } // millimetres around a page that will be set straight
 
     // driver/scan/geometry/scan_area.cpp

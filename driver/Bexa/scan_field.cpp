@@ -127,8 +127,8 @@ PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
     return {out.width, out.length, fed.width, fed.length};
 }
 
-int BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,
-                                 int resolution, bool asFed, int resolution2) {
+int BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
+                                 int resolution2) {
     if (resolution == 0) resolution = XResolution.Dpi();
     const bool fixedSize = TagAutoSize == 0, flatbed = fixedSize && DocumentPlace == FlatbedPlace;
     AreaPixels area{0, 0, paper.FeedWidth, paper.FeedLength};
@@ -163,8 +163,8 @@ int BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixel
     return area.Width;
 }
 
-int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels&,
-                                  int resolution, bool asFed, int resolution2) {
+int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
+                                  int resolution2) {
     if (resolution == 0) resolution = XResolution.Dpi();
     const auto inScanner = [&](const AreaPixels& area) {
         return PlaceInScanner(*this, area, paper.FeedWidth, true, resolution);

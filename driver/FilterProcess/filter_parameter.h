@@ -5,7 +5,6 @@
 #include "KorClassLib/rational.h"
 #include <memory>
 
-class CFilterParams;
 struct DETECT_BARCODE_INFO;
 struct GammaData;
 struct ShadingData;
@@ -100,8 +99,7 @@ public:
     bool IsScaled() const { return ImageWidthRatio != 1 || ImageLengthRatio != 1; }
     bool HasAddonText() const { return lpAddonInfo && lpAddonInfo->stAddString[0]; }
     bool IsJpeg() const { return Comp == 6; }
-    bool NeedsPageProcessing() const;                        // the whole page must be there before its first step
-    void AddDetectorRequests(CFilterParams& requests) const; // the copies of the page that its detectors want
+    bool NeedsPageProcessing() const; // the whole page must be there before its first step
 
     int GetBrightness() const { return Brightness > 0 ? Brightness : 128; }
     int GetTotalOffsetLines() const { return UpperOffsetLine + LowerOffsetLine; }

@@ -60,11 +60,6 @@ void SetRequests(Driver& d, FilterParameter& page, bool forFilterThread, bool en
                                              {FilterState2::AddOn, d.IsTextPutIntoImage()}});
 }
 
-std::shared_ptr<DETECT_BARCODE_INFO> WantedBarcodes(Driver& d) {
-    LongTag& read = d.m_bKor_Front ? d.BarAutoReadFront : d.BarAutoReadBack;
-    return read != 0 ? BuildBarcodeInfo(d) : nullptr;
-}
-
 struct PageTerritory {
     ImageTerritoryInfo image, withMargin;
 };
@@ -76,7 +71,7 @@ PageTerritory FindTerritory(Driver& d, const PaperPixels& paper, int resolution 
 FilterParameter Describe(Driver& d, const PageTerritory& territory, bool forFilterThread, const ImageForm& form) {
     const bool enhancesText = !form.keepPixelBytes && d.FilterTextEnhanced != 0, colour = form.samples == 3;
     FilterParameter page;
-    page.lpDetectBarcodeInfo = WantedBarcodes(d);
+    page.lpDetectBarcodeInfo = BuildBarcodeInfo(d);
     SetRequests(d, page, forFilterThread, enhancesText);
 
     page.Width = territory.withMargin.ImageWidthPLUS;

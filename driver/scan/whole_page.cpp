@@ -9,7 +9,8 @@
 ImageBlock ReceiveBlock(Driver& d, const ImageForm& form) {
     constexpr size_t ReadSize = 0x100000;
     auto data = std::make_unique<SDKMsgDataC>(ReadSize);
-    const TranStatus transfer = d.ReadTransferByteCalc(int(data->GetCapacity()), form);
+    if (d.m_lImageBytes == 0) d.m_ImageTransfer = d.ReadTransferByteCalc(int(data->GetCapacity()), form);
+    const TranStatus& transfer = d.m_ImageTransfer;
     const int code = d.ReadRound(*data, transfer);
     if (code != 0 && code != PixError::EndOfImage) ThrowError(code);
     if (!d.GetWindowFormat().isJpeg && !IsSizeOpen(d))

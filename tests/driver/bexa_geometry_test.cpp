@@ -8,12 +8,12 @@ namespace {
 struct BexaGeometry : StartedDriver {
     AreaPixels PageField(const PaperPixels& paper, int resolution2 = 0) {
         ImageTerritoryInfo t;
-        driver.GetScanPageField(t, paper, {}, 300, false, resolution2);
+        driver.GetScanPageField(t, paper, 300, false, resolution2);
         return {t.TrueImageXPositionPLUS, t.TrueImageYPositionPLUS, t.TrueImageWidthPLUS, t.TrueImageLengthPLUS};
     }
     std::pair<int, int> ImageField(const PaperPixels& paper, bool asFed = false) {
         ImageTerritoryInfo t;
-        driver.GetScanImageField(t, paper, {}, 300, asFed, 0);
+        driver.GetScanImageField(t, paper, 300, asFed, 0);
         return {t.ImageWidthPLUS, t.ImageLengthPLUS};
     }
     void SetMargin(int millimetres) {

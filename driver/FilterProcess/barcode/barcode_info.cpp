@@ -62,6 +62,7 @@ static BAR_TYPE_INFO Describe(Driver& d, int code) {
 }
 
 std::unique_ptr<DETECT_BARCODE_INFO> BuildBarcodeInfo(Driver& d) {
+    if ((d.m_bKor_Front ? d.BarAutoReadFront : d.BarAutoReadBack) == 0) return nullptr;
     if (!d.BarType.IsEnabled() || d.BarType.GetLength() == 0 || d.BarType == BarTypeC::NoType) return nullptr;
     auto info = std::make_unique<DETECT_BARCODE_INFO>();
     const std::vector<int> codes = LibraryBarTypes(d.BarType);

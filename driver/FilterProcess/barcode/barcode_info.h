@@ -13,4 +13,4 @@ struct DETECT_BARCODE_INFO : korbar::Request {
 };
 
 class SDK_DRIVERC;
-std::unique_ptr<DETECT_BARCODE_INFO> BuildBarcodeInfo(SDK_DRIVERC& driver); // null: nothing to read
+std::unique_ptr<DETECT_BARCODE_INFO> BuildBarcodeInfo(SDK_DRIVERC& driver); // null: nothing to read on the side in work

@@ -58,19 +58,22 @@ ImageArea PlaceOnPaper(const ImageArea& page, const pexlor::Info& paper) {
 }
 
 // Sheets are cut a little smaller than their size, and of a crooked one the library leaves out the lines that show
-// ground too. The page would end with black lines: the end of the paper is repeated there.
+// ground too. The page would end with black lines: the last of the paper is repeated there. A few pixels keep the tone
+// of a pattern of dots, and are too few to show print twice.
 void RepeatPaperUpTo(CImageInfo& image, int pageEnd, int pageBottom, const pexlor::Info& paper) {
-    constexpr int WidestMillimetres = 2;
-    const int right = pageEnd - paper.width, below = pageBottom - paper.height;
-    if (right > 0 && right <= PixelsFromMillimetres(WidestMillimetres, image.GetXResolution())) {
-        const ImagePtr end = NewImageLike(image, right, image.GetHeight());
-        end->Paste(image, right - paper.width, 0);
-        image.Paste(*end, paper.width, 0);
+    constexpr int WidestMillimetres = 2, Last = 4;
+    const auto isNearlyThere = [](int missing, int resolution) {
+        return missing > 0 && missing <= PixelsFromMillimetres(WidestMillimetres, resolution);
+    };
+    if (isNearlyThere(pageEnd - paper.width, image.GetXResolution())) {
+        const ImagePtr last = NewImageLike(image, Last, image.GetHeight());
+        last->Paste(image, Last - paper.width, 0);
+        for (int x = paper.width; x < pageEnd; x += Last) image.Paste(*last, x, 0);
     }
-    if (below > 0 && below <= PixelsFromMillimetres(WidestMillimetres, image.GetYResolution())) {
-        const ImagePtr end = NewImageLike(image, image.GetWidth(), below);
-        end->Paste(image, 0, below - paper.height);
-        image.Paste(*end, 0, paper.height);
+    if (isNearlyThere(pageBottom - paper.height, image.GetYResolution())) {
+        const ImagePtr last = NewImageLike(image, image.GetWidth(), Last);
+        last->Paste(image, 0, Last - paper.height);
+        for (int y = paper.height; y < pageBottom; y += Last) image.Paste(*last, 0, y);
     }
 }
 

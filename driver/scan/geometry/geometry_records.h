@@ -32,7 +32,6 @@ struct AreaPixels {
     int X = 0, Y = 0, Width = 0, Length = 0;
     bool operator==(const AreaPixels&) const = default;
 };
-struct WindowPixels : AreaPixels {};
 struct RationalPoint {
     Rational x, y;
 };

@@ -42,14 +42,9 @@ Rational ResolutionOr(int resolution, SDK_DRIVERC& driver) {
 }
 
 ImageTerritoryInfo BasicTerritory(SDK_DRIVERC& driver, const PaperPixels& paper, const Rational& r, bool asFed) {
-    const auto inPixels = [&](InchTagC& tag) {
-        return ToPixels(driver.IsNoPageDetection() ? tag.GetScaledRational(0) : tag.GetChoice().defaultValue, r);
-    };
-    const WindowPixels window{{inPixels(driver.XPositionInch), inPixels(driver.YPositionInch),
-                               inPixels(driver.ImageWidthInch), inPixels(driver.ImageLengthInch)}};
     ImageTerritoryInfo territory;
-    driver.GetScanPageField(territory, paper, window, r.IntegerPart(), asFed, 0);
-    driver.GetScanImageField(territory, paper, window, r.IntegerPart(), asFed, 0);
+    driver.GetScanPageField(territory, paper, r.IntegerPart(), asFed, 0);
+    driver.GetScanImageField(territory, paper, r.IntegerPart(), asFed, 0);
     WriteDriverLogF("ImageTerritoryPLUS_Ex @ %d dpi", r.IntegerPart());
     LogTerritory(territory);
     return territory;
@@ -171,9 +166,14 @@ struct Field {
 };
 
 // scale: what the margin and the limits of the image measure on this field
-Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, const WindowPixels& window, int resolution,
-                  int resolution2, const Rational& scale) {
+Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, int resolution, int resolution2,
+                  const Rational& scale) {
     const Rational r = ResolutionOr(resolution, driver);
+    const auto inPixels = [&](InchTagC& tag) {
+        return ToPixels(driver.IsNoPageDetection() ? tag.GetScaledRational(0) : tag.GetChoice().defaultValue, r);
+    };
+    const AreaPixels window{inPixels(driver.XPositionInch), inPixels(driver.YPositionInch),
+                            inPixels(driver.ImageWidthInch), inPixels(driver.ImageLengthInch)};
     int margin = driver.TagAutoSize != 0 ? 0 : (Rational(Millimetres(driver.Marginmm, r)) * scale).IntegerPart();
     if (resolution2 != 0) margin = ToPixels({ToPixels({margin * resolution2}, 1 / r), resolution2}, r);
 
@@ -191,9 +191,9 @@ Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, const WindowPix
 }
 } // namespace
 
-int SDK_DRIVERC::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
-                                   int resolution, bool, int resolution2) {
-    const Field field = FieldAround(*this, paper, window, resolution, resolution2, 1);
+int SDK_DRIVERC::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool,
+                                   int resolution2) {
+    const Field field = FieldAround(*this, paper, resolution, resolution2, 1);
     territory.ImageXPositionPLUS = field.x;
     territory.ImageYPositionPLUS = field.y;
     territory.ImageWidthPLUS = field.width;
@@ -201,9 +201,9 @@ int SDK_DRIVERC::GetScanImageField(ImageTerritoryInfo& territory, const PaperPix
     return paper.OutWidth + 2 * field.margin;
 }
 
-int SDK_DRIVERC::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, const WindowPixels& window,
-                                  int resolution, bool, int resolution2) {
-    const Field field = FieldAround(*this, paper, window, resolution, resolution2, PageSize.PageToPaper(1));
+int SDK_DRIVERC::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool,
+                                  int resolution2) {
+    const Field field = FieldAround(*this, paper, resolution, resolution2, PageSize.PageToPaper(1));
     territory.TrueImageXPositionPLUS = std::max(field.x, 0);
     territory.TrueImageYPositionPLUS = std::max(field.y, 0);
     territory.TrueImageWidthPLUS = field.width;

@@ -1,5 +1,6 @@
 // Whether a sheet is re-sampled, in which form the scanner keeps it, and how it is asked for
 #include "driver/scan/rescan/re_sampling.h"
+#include "driver/FilterProcess/barcode/barcode_info.h"
 #include "driver/FilterProcess/libraries/barcode_detect.h"
 #include "driver/FilterProcess/libraries/direction_detect.h"
 #include "driver/FilterProcess/libraries/page_detectors.h"
@@ -23,10 +24,10 @@ bool NeedsImageAnalysis(Driver& d) {
 // ---- The decision ----
 
 namespace {
+// Each detector is built only to say what it needs, which also shows early that its library is missing.
 void AddDetectorRequests(Driver& d, CFilterParams& requests) {
-    FilterParameter page;
-    d.SetupImageParameter(page);
-    page.AddDetectorRequests(requests);
+    if (IsSizeFoundInImage(d)) requests.AddRequester(CWidthDetect(true));
+    if (BuildBarcodeInfo(d)) requests.AddRequester(CBarcodeDetect());
 }
 
 bool LogIf(bool holds, const char* line) {
