@@ -2,6 +2,7 @@
 #include "driver/log/driver_log.h"
 #include "driver/scan/queue_traffic.h"
 #include "driver/scan/rescan/page_notices.h"
+#include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/rescan/rescan_commands.h"
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/scan/sheet_life.h"
@@ -67,6 +68,13 @@ bool SDK_DRIVERC::IsFirstScanSide() {
     if (!m_bBothSides) return true;
     if (!m_ScannerState.Is(bScan)) return m_bKor_Front == (ReverseScanType == 0);
     return m_PageProcessingSides.of(!m_bKor_Front);
+}
+
+// Where blank pages are skipped, both sides come in the windows of the front. What was sent for good keeps its type.
+int SDK_DRIVERC::CountSidesLeft() {
+    const bool isKept = m_ScannerState.Is(bScan) && IsReSampled();
+    if (!isKept || !m_bBothSides || TagSpreadSize != 0 || SkipsBlankPages(*this)) return 0;
+    return m_PageProcessingSides.front + m_PageProcessingSides.back;
 }
 
 void SDK_DRIVERC::IncrementPageCounters(bool front) {

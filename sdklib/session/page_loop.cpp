@@ -72,6 +72,7 @@ private:
     void ReplayNextPageMessages();
     void Finish();
 
+    static bool HasBothSides(int type) { return type == ScanType::BothSides || type == ScanType::BothSidesBackFirst; }
     int SidesOfSheet() const { return d.m_bDuplexScanType ? 2 : 1; }
     // -1 is no limit.
     void CountSides(int sides) {
@@ -159,11 +160,14 @@ void PageLoop::SelectSource() {
         d.m_iNumberOfPages = 1;
     }
     d.TagSetLong(TagId::ScanType, 0, type);
-    d.m_bDuplexScanType = type == ScanType::BothSides || type == ScanType::BothSidesBackFirst;
-    d.m_bFront = type != ScanType::BothSidesBackFirst && type != ScanType::BackSide;
+    const int sidesLeft = d.CountSidesLeft();
+    const bool isBetweenSides = sidesLeft == 1;
+    d.m_bDuplexScanType = HasBothSides(type) || sidesLeft > 0;
+    d.m_bFront = (type != ScanType::BothSidesBackFirst && type != ScanType::BackSide) != isBetweenSides;
     d.m_nWindow = !d.m_bWindowsSwitchable ? 0 : d.m_bFront ? 1 : -1;
     if (d.m_pWindowTag) d.m_pWindowTag->SetLong(0, d.m_nWindow);
-    if (d.m_bDuplexScanType && d.m_iNumberOfPages > 0) d.m_iNumberOfPages += d.m_iNumberOfPages % 2;
+    if (d.m_bDuplexScanType && d.m_iNumberOfPages > 0)
+        d.m_iNumberOfPages += (d.m_iNumberOfPages + isBetweenSides) % 2; // up to the end of a sheet
 }
 
 // ---- Batch and windows ----
@@ -213,7 +217,7 @@ PageLoop::Source PageLoop::ScanWindows() {
         const bool isSheetDone = nextWindow == 0 || nextWindow == 1;
         if (isSheetDone) {
             ReplayNextPageMessages();
-            d.m_bDuplexScanType = ValueOf(d.m_pScanTypeTag, 0) == ScanType::BothSides;
+            d.m_bDuplexScanType = HasBothSides(ValueOf(d.m_pScanTypeTag, 0));
         }
         if (!d.m_bSimulateBatchSep && ((d.m_bContinueBatch && d.m_iNumberOfPages != 0) || FiltersRun()))
             Put<SDKMsgNextPageC>(d.m_qScan);
@@ -309,8 +313,6 @@ int PageLoop::CountWindowsOfSide() const {
 // Front windows count up from 1, back windows down from -1. After the last one of a side comes the other side.
 void PageLoop::AdvanceWindow(int windowsOfSide) {
     int window = ValueOf(d.m_pWindowTag, 0);
-    const int type = ValueOf(d.m_pScanTypeTag, 0);
-    d.m_bDuplexScanType = type == ScanType::BothSides || type == ScanType::BothSidesBackFirst;
     const int side = window < 0 ? -1 : 1;
     if (window != 0) window += side;
     if (window * side > windowsOfSide || window == 0) {

@@ -151,11 +151,13 @@ TEST(SeparatorSheet, IsTheFirstPageOfItsJobAlsoInAnotherForm) {
 
 // A sheet that stays in its job separates behind its second side.
 TEST(SeparatorSheet, EndsItsJobAlsoInTwoForms) {
-    ReadingHost host("ScanType=Feeder, TagBlankSkip=1, BitsPerSample=8, PatchcodeEnable=1, DetectJobSep=Scan");
-    host.scanner.AddSheets({Separator("nWnW"), Plain()});
-    ASSERT_EQ(host.ScanPage(), 0);
-    host.Set("XResolution", 150);
-    EXPECT_EQ(Jobs(host), "b|fb");
+    for (const auto& [setting, value] : {std::pair("XResolution", 150), {"ScanType", 4}}) {
+        ReadingHost host("ScanType=Feeder, TagBlankSkip=1, BitsPerSample=8, PatchcodeEnable=1, DetectJobSep=Scan");
+        host.scanner.AddSheets({Separator("nWnW"), Plain()});
+        ASSERT_EQ(host.ScanPage(), 0);
+        host.Set(setting, value);
+        EXPECT_EQ(Jobs(host), "b|fb") << setting;
+    }
 }
 
 // No copy is made of it for its patch code, so its size is still open.

@@ -74,6 +74,25 @@ TEST(KeptSheets, TheirCommands) {
                                    "MODE 32, MODE 36, WINDOW, RESCAN IMAGE x 4, DISCARD, TUR, POS 0"));
 }
 
+// It was scanned together with the front, which takes two forms or is out already.
+TEST(KeptSheets, GiveTheBackOnceInItsOwnWindow) {
+    const struct {
+        bool isFrontOut;
+        const char *change, *pages;
+    } cases[] = {
+        {false, "WindowCountFront=2, Window=2, XResolution=150", "1f 8x100, 1f 8x150, 2b 8x100, 3f 8x100, 3f 8x150"},
+        {true, "WindowCountFront=2, Window=2, XResolution=150", "2b 8x100, 3f 8x100, 3f 8x150"},
+        {true, "ScanType=4, Window=-1, XResolution=150", "2b 8x150, 3f 8x100, 4b 8x150"}};
+    for (const auto& [isFrontOut, change, pages] : cases) {
+        MarkedScans host("TagBlankSkip=1, BitsPerSample=8");
+        host.Feed({{1, 2}, {3, 4}});
+        EXPECT_EQ(isFrontOut ? host.ScanPage() : host.AskForPaper(), isFrontOut ? 0 : host.Paper);
+        host.SetNumbers(change);
+        host.Set("Window", 0);
+        EXPECT_EQ(Describe(host.ScanAll()), pages) << isFrontOut << change;
+    }
+}
+
 // ---- What no setting of these models reaches ----
 
 struct Unreached : StartedDriver {
