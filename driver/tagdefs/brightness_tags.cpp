@@ -25,10 +25,15 @@ static int ReadBrightness(LongTag& tag, int index) {
     Driver& d = tag.driver;
     return d.FilterTextEnhanced != 0 ? d.TextEnhanceBrightness.GetLong(index) : ReadBrightnessOfScan(tag, index);
 }
+// The scan's follows it: dialogs give that one to the back and to further windows.
 static void SetBrightness(LongTag& tag, int index, const int& value) {
     Driver& d = tag.driver;
-    if (d.FilterTextEnhanced != 0) return d.TextEnhanceBrightness.SetLong(index, BrightnessLevel(d, value));
     WriteFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>(tag, index, value);
+    if (d.FilterTextEnhanced != 0 && value != BrightnessIsAuto)
+        d.TextEnhanceBrightness.SetLong(index, BrightnessLevel(d, value));
+}
+static std::string ShowBrightnessOfPage(LongTag& tag, int index) {
+    return tag.driver.FilterTextEnhanced != 0 ? ToText(tag.GetLong(index)) : ShowBrightness(tag, index);
 }
 // The user sees one brightness for each side of a sheet. It follows the first window of the side, and while the back
 // has a brightness of its own, it is what the windows there read.
@@ -88,17 +93,9 @@ template <auto shown> static void SetContrast(LongTag& tag, int index, const int
 }
 
 // With what the user sees of them
-static TagGroup BrightnessesOfScan(Driver& d) {
-    return {&d.BrightnessAuto,        &d.BrightnessManual,   &d.BrightnessAutoFront,
-            &d.BrightnessManualFront, &d.BrightnessAutoBack, &d.BrightnessManualBack};
-}
 static TagGroup BrightnessParts(Driver& d) {
-    return d.FilterTextEnhanced != 0 ? TagGroup{&d.TextEnhanceBrightness} : BrightnessesOfScan(d);
-}
-static TagGroup AllBrightnesses(Driver& d) {
-    TagGroup all = BrightnessesOfScan(d);
-    all.push_back(&d.TextEnhanceBrightness);
-    return all;
+    return {&d.BrightnessAuto,     &d.BrightnessManual,     &d.BrightnessAutoFront,  &d.BrightnessManualFront,
+            &d.BrightnessAutoBack, &d.BrightnessManualBack, &d.TextEnhanceBrightness};
 }
 static TagGroup ContrastParts(Driver& d) {
     return {&d.ContrastAuto, &d.ContrastManual, &d.ContrastAutoUser, &d.ContrastManualUser};
@@ -130,9 +127,9 @@ BrightnessTags::BrightnessTags(Driver& driver) :
         .choice  = [](Driver& d) {
             return FoldedChoice(d.BrightnessAuto, d.BrightnessManual, BrightnessIsAuto, -2, d.m_lBrightnessMax); },
         .text    = [](Driver& d, int value) { return LevelText(d, value, BrightnessIsAuto); },
-        .shown   = ShowBrightness,
+        .shown   = ShowBrightnessOfPage,
         .read    = ReadBrightness, .write = SetBrightness, .scan = ReadBrightnessOfScan,
-        .parts   = BrightnessParts, .holders = AllBrightnesses,
+        .parts   = BrightnessParts,
         .notify  = true, .panelItems = {TagId::Brightness} }),
 
     ContrastAuto(driver, {

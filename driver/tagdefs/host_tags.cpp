@@ -122,7 +122,7 @@ static int ToDriverBrightness(const Rational& threshold) {
     return (Rational((threshold * 255).IntegerPart(), 256) + Rational(3, 2)).IntegerPart();
 }
 static LongTag& BrightnessOfThreshold(Driver& d) {
-    return d.FilterTextEnhanced != 0 ? static_cast<LongTag&>(d.TextEnhanceBrightness) : d.BrightnessManual;
+    return d.FilterTextEnhanced != 0 ? d.Brightness : d.BrightnessManual;
 }
 // As the host set it, while the driver's brightness is still the one that came of it
 static Rational ReadThreshold(RationalTag& tag, int index) {

@@ -91,9 +91,8 @@ TEST_F(HostSettingsTest, TwainBrightnessIsTheDriversInAnotherMeasure) {
     EXPECT_EQ(d.TwainBrightness.GetRational(0), 128);
 }
 
-// A host knows one brightness, whichever message it sends. That of the scan stays.
+// A host knows one brightness, whichever message it sends.
 TEST_F(HostSettingsTest, WhereTextIsEnhancedBrightnessIsThatOfTheText) {
-    const int ofScan = +d.BrightnessManual;
     host.Set("FilterTextEnhanced", 1);
     const struct {
         const char* name;
@@ -111,8 +110,10 @@ TEST_F(HostSettingsTest, WhereTextIsEnhancedBrightnessIsThatOfTheText) {
         EXPECT_EQ(host.Get("TextEnhanceBrightness"), brightness) << name;
         EXPECT_EQ(host.Get("Brightness"), brightness) << name;
         EXPECT_EQ(host.GetText("Brightness"), std::to_string(brightness)) << name;
-        EXPECT_EQ(+d.BrightnessManual, ofScan) << name;
+        EXPECT_EQ(+d.BrightnessManual, brightness) << name;
     }
+    host.SetText("Gamma", "Custom");
+    EXPECT_EQ(host.GetText("Brightness"), "70") << "the scan's is automatic";
     LinkedDriver notStarted;
     for (const char* setting : {"Brightness", "ScanType"})
         EXPECT_EQ(notStarted.SendNumber(Message::SetLong, IdOf(setting), 1), PixError::Parameter) << setting;

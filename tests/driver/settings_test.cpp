@@ -258,6 +258,11 @@ TEST_F(SettingsTest, EdgeSliderAndBrightnessInForce) {
     EXPECT_EQ(d.TextEnhanceBrightness.GetSignedLevel(), -50);
     d.BrightnessEx = 1;
     EXPECT_EQ(d.TextEnhanceBrightness.GetSignedLevel(), 50);
+
+    WritePrivateProfileStringA("TQ7730X", "TextEnhancedMode", "0", "setscan.ini");
+    d.m_bInPanelPrescan = true;
+    d.BrightnessEx = 60;
+    EXPECT_EQ(+d.BrightnessEx, 60);
 }
 
 class UserPreferenceTest : public SettingsTest {

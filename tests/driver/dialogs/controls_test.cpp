@@ -39,6 +39,16 @@ TEST_F(Controls, WhatThePersonChoosesIsScanned) {
     EXPECT_EQ(host.page.Tag("ImageLength"), 300);
 }
 
+// The front's text is enhanced, and has its brightness elsewhere.
+TEST_F(Controls, OkAloneLeavesTheBrightnessOfAGreyBack) {
+    host.SetNumbers("ScanType=4, FilterTextEnhanced=1, Window=-1, BitsPerSample=8, Window=0, Brightness=60");
+    host.In(Message::SetDialog, [](Person& person) { person.Ok(); });
+    for (const int window : {1, -1}) {
+        host.Set("Window", window);
+        EXPECT_EQ(host.Get("Brightness"), 60) << window;
+    }
+}
+
 TEST_F(Controls, OneChangeShowsInAllOpenDialogs) {
     Person main = host.OpenModeless();
     main.Choose("ModeEx", "24-bit Color");
