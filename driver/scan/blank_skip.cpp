@@ -138,7 +138,7 @@ bool BlankSkipFunction(Driver& d, int procCode) {
 
 void PrepareBlankSkip(Driver& d, int procCode) {
     if (SkipsBlankPages(d) || d.IsPageBuffered()) return;
-    if (d.m_bKor_Front) d.FeedPage();
+    if (d.IsFirstScanSide()) d.FeedPage();
     if (procCode != Continuation || d.m_ScannerState.Is(bParameterSet) || d.m_ScannerState.Is(bScan)) return;
     d.SetScanAhead();
 }

@@ -45,6 +45,16 @@ TEST(PanelFeeding, EachWayOfFeedingTakesTheSheetAtItsOwnSign) {
     }
 }
 
+TEST(PanelFeeding, StartIsNoPaper) {
+    for (const int backFirst : {0, 1}) {
+        PanelHost host;
+        host.Set("ManualFeedEx", PanelFeeding);
+        host.Set("ReverseScanType", backFirst);
+        host.Operate({{1, [] { panel::Press(PanelStart); }}});
+        EXPECT_NE(host.AskForPaper(), ScanningHost::Paper) << backFirst;
+    }
+}
+
 TEST(PanelFeeding, BatchGoesOnAfterEachWaitUntilStop) {
     for (const bool scanAhead : {false, true})
         for (const bool onScreen : {false, true}) {
