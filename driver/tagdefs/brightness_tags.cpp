@@ -28,9 +28,10 @@ static int ReadBrightness(LongTag& tag, int index) {
 // The scan's follows it: dialogs give that one to the back and to further windows.
 static void SetBrightness(LongTag& tag, int index, const int& value) {
     Driver& d = tag.driver;
-    WriteFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>(tag, index, value);
-    if (d.FilterTextEnhanced != 0 && value != BrightnessIsAuto)
-        d.TextEnhanceBrightness.SetLong(index, BrightnessLevel(d, value));
+    const int nearest = value < BrightnessIsAuto ? tag.GetChoice().GetLong(Choice::First) : value;
+    WriteFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>(tag, index, nearest);
+    if (d.FilterTextEnhanced != 0 && nearest != BrightnessIsAuto)
+        d.TextEnhanceBrightness.SetLong(index, BrightnessLevel(d, nearest));
 }
 static std::string ShowBrightnessOfPage(LongTag& tag, int index) {
     return tag.driver.FilterTextEnhanced != 0 ? ToText(tag.GetLong(index)) : ShowBrightness(tag, index);

@@ -14,7 +14,7 @@ TEST_F(SettingsTest, BrightnessFoldsSwitchAndLevel) {
     EXPECT_EQ(choice.maximum, 255);
     EXPECT_EQ(choice.defaultValue, 128);
 
-    d.Brightness = -3;
+    d.Brightness = -4;
     EXPECT_EQ(+d.BrightnessAuto, 1);
     EXPECT_EQ(+d.Brightness, -3);
     EXPECT_EQ(d.Brightness.GetValueAscii(0), "Auto");
@@ -29,6 +29,8 @@ TEST_F(SettingsTest, BrightnessFoldsSwitchAndLevel) {
     EXPECT_FALSE(d.BrightnessAuto.IsEnabled());
     d.Brightness = -3;
     EXPECT_EQ(+d.Brightness, 255);
+    d.Brightness = -4;
+    EXPECT_EQ(+d.Brightness, 160) << "the nearest that is offered is -2";
 }
 
 TEST_F(SettingsTest, BackOfTheSheetMayHaveItsOwnBrightness) {
