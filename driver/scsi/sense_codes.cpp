@@ -38,7 +38,7 @@ constexpr Row Rows[] = {
     {IllegalRequest, 0x2C00, {PixError::WrongState}},
     {IllegalRequest, 0x3A00, {PixError::NoPage}},
     {IllegalRequest, 0x5500, {PixError::ScannerMemoryFull}},
-    {UnitAttention, 0x2900, {PixError::NotReady}},
+    {UnitAttention, 0x2900, {PixError::NotReady, true}}, // switched on again: without its sheet
     {Aborted, 0x8000, {PixError::TimedOut}},
     {Differs, 0x3B0D, {PixError::TooManySheets}},
     {Differs, 0x3B0E, {PixError::TooFewSheets}},

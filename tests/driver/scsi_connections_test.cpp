@@ -366,7 +366,7 @@ TEST(ScsiSense, TellsTheError) {
                  {5, 0x2C01, PixError::ScannerParameter},
                  {5, 0x5500, PixError::ScannerMemoryFull},
                  {5, 0x3A00, PixError::NoPage},
-                 {6, 0x2900, PixError::NotReady},
+                 {6, 0x2900, PixError::NotReady, true},
                  {6, 0x2800, PixError::Unknown},
                  {11, 0x8000, PixError::TimedOut},
                  {14, 0x3B0D, PixError::TooManySheets},

@@ -141,4 +141,15 @@ TEST(BlankSkips, JamTakesTheWaitingBackWithIt) {
         EXPECT_EQ(host.SheetsOut(), "12! 34");
     }
 }
+
+// The news meets a command whose errors count for nothing. The next sheet was then fed in the place of the lost one.
+TEST(BlankSkips, ScannerThatWasSwitchedOffHasLostTheBack) {
+    MarkedScans host("TagBlankSkip=1, BitsPerSample=8");
+    host.Feed({{1, 2}, {3, 4}});
+    ASSERT_EQ(host.ScanPage(), 0);
+    host.scanner.SetFault({"TUR", platform::UnitAttention});
+    EXPECT_EQ(host.ScanPage(), PixError::NotReady);
+    host.scanner.ForgetCommands();
+    EXPECT_EQ(host.ScanNumbers(), "3f 4b");
+}
 } // namespace
