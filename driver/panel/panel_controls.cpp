@@ -47,6 +47,11 @@ template <auto setting, bool isOn> void Switch(Driver& d, const PanelControlInfo
     d.*setting = (change.value != 0) == isOn;
 }
 template <auto setting> void SetNumber(Driver& d, const PanelControlInfo& change) { d.*setting = change.value; }
+// The viewer works on one window, but the backs of its sheet come in the same resolution.
+void SetResolution(Driver& d, const PanelControlInfo& change) {
+    const Selected all(d.Window, 0);
+    d.XResolution = change.value;
+}
 // The list holds the names in the user's language.
 void SetPageSize(Driver& d, const PanelControlInfo& change) {
     if (!change.text) ThrowError(PixError::Parameter);
@@ -88,7 +93,7 @@ constexpr Control Controls[] = {
     {PanelControl::PageSize,         "Page Size",     Form::List,           TagId::PageSize,    Tag<&Driver::PageSizeEx>,
         SetPageSize},
     {PanelControl::Resolution,       "Dots per inch", Form::List,           TagId::XResolution, Tag<&Driver::XResolution>,
-        SetNumber<&Driver::XResolution>},
+        SetResolution},
     {PanelControl::Prescan,          "Prescan",       Form::CheckedWhenOn,  TagId::PreScan,     Tag<&Driver::TagPreScan>,
         Switch<&Driver::TagPreScan, true>}};
 // clang-format on

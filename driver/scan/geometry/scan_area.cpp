@@ -50,13 +50,14 @@ void SDK_DRIVERC::RestoreScanArea(int window) {
         size = {0, 0, paper.OutWidth, paper.OutLength, XResolution, YResolution};
     }
     BatchScanSize area = size;
-    if (TagAutoSize != 0 && Side().area.bSizeNotice) {
+    const bool isMeasured = TagAutoSize != 0 && Side().area.bSizeNotice;
+    if (isMeasured) {
         area = AreaOnSheet(*this);
     } else if (TagAutoSize != 0) {
         const InquiryInfo scanner = Inquiry();
         area = {0, 0, {scanner.WindowWidth, scanner.GetBasicX()}, {scanner.WindowLength, scanner.GetBasicY()}};
     }
-    if (!m_ScannerState.Is(bPreScanDoneYes)) {
+    if (isMeasured || !m_ScannerState.Is(bPreScanDoneYes)) {
         m_ScanAreaInches[0] = area.XPosition;
         m_ScanAreaInches[1] = area.YPosition;
         m_ScanAreaInches[2] = area.Width;

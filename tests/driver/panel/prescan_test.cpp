@@ -108,6 +108,25 @@ INSTANTIATE_TEST_SUITE_P(Settings, PrescanWith,
                                          "TagBlankSkip=1", "FilterTextEnhanced=1", "BarcodeEnable=1",
                                          "EndorserString=Seen, EndorserAddonEnable=1"));
 
+TEST(Prescan, SizeAndResolutionFromTheViewerHoldForBothSides) {
+    const std::pair<const char*, int (*)()> choices[] = {
+        {"TagAutoSize=1", [] { return panel::Choose(PanelControl::PageSize, "Auto-detection"); }},
+        {"XResolution=150", [] { return panel::Change(PanelControl::Resolution, 150); }}};
+    for (const auto& [setting, choose] : choices) {
+        const auto sizes = [&, act = choose](const std::string& settings, bool usesViewer) {
+            PanelHost host;
+            host.Choose("PageSize=A5, ScanType=Duplex, " + settings);
+            host.scanner.AddSheet(Wedge("1"));
+            if (usesViewer) panel::UseViewer([=](panel::Viewer&) { return act(); });
+            std::vector<std::pair<int, int>> told;
+            for (const DeliveredPage& page : host.ScanAll())
+                told.emplace_back(page.Tag("ImageWidth"), page.Tag("ImageLength"));
+            return told;
+        };
+        EXPECT_EQ(sizes("TagPreScan=1", true), sizes(setting, false)) << setting;
+    }
+}
+
 // No model of this family offers spreads, and its scanners send one side at a time: the spread is the front alone.
 TEST(Prescan, SpreadIsShownWithEachBrightnessToo) {
     std::vector<Look> expected;
