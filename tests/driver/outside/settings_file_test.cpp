@@ -121,6 +121,15 @@ INSTANTIATE_TEST_SUITE_P(From, SettingsFileStart,
                          testing::Values("Plain", "SamplesPerPixel=3, ScanType=4", "ScanOrientation=2", "TagAutoSize=1",
                                          "TwainHost", "Preference"));
 
+TEST_F(SettingsFileTest, PatchSheetsGoOnSeparatingTheJobsOfATwainHost) {
+    host.BecomeTwainHost();
+    host.Set("PatchcodeEnable", 1);
+    EXPECT_EQ(host.Send(Message::SaveFile, 0, File), 0);
+    host.Set("PatchcodeEnable", 0);
+    EXPECT_EQ(host.Send(Message::RestoreFile, 0, File), 0);
+    EXPECT_EQ(host.Get("DetectJobSep"), 2);
+}
+
 TEST_F(SettingsFileTest, DoesNoHarmWhenItIsDamaged) {
     d.BarcodeEnable = 1;
     Lines saved;
