@@ -106,6 +106,7 @@ TEST(SmoothingScan, BrightnessOfTextEnhancementDecidesOnFaintPrint) {
     Host host(1);
     const auto clean = host.Bytes(Print);
     host.Set("FilterTextEnhanced", 1);
+    EXPECT_GT(FMeasure(host.Bytes(faint), clean), 0.95);
     host.Set("TextEnhanceBrightness", 1);
     EXPECT_GT(FMeasure(host.Bytes(faint), clean), 0.95);
     host.Set("TextEnhanceBrightness", 255);
