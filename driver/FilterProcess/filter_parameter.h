@@ -34,7 +34,13 @@ enum class FilterState : unsigned {
     Barcode = 0x10000000,
     PatchCode = 0x80000000
 };
-enum class FilterState2 : unsigned { BlankSkip = 0x1, PreScan = 0x2, ThinLine = 0x4, AddOn = 0x8 };
+enum class FilterState2 : unsigned {
+    BlankSkip = 0x1,
+    PreScan = 0x2,
+    ThinLine = 0x4,
+    AddOn = 0x8,
+    Turned = 0x10 // by the scanner: the image does not begin with the sheet's head
+};
 
 class FilterParameter {
 public:

@@ -57,7 +57,8 @@ void SetRequests(Driver& d, FilterParameter& page, bool forFilterThread, bool en
     page.ScannerState2 = Join<FilterState2>({{FilterState2::BlankSkip, blankSkip},
                                              {FilterState2::PreScan, prescan},
                                              {FilterState2::ThinLine, d.FilterIncreaseThinLine != 0},
-                                             {FilterState2::AddOn, d.IsTextPutIntoImage()}});
+                                             {FilterState2::AddOn, d.IsTextPutIntoImage()},
+                                             {FilterState2::Turned, d.m_nSideRotation.of(front) != Turn()}});
 }
 
 struct PageTerritory {

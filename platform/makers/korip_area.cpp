@@ -23,8 +23,9 @@ const Area* FindArea(const IMAGEINFO* image, korip::WidthRecord* record) {
     thread_local Area area;
     std::optional<platform::PaperBox> box;
     korip::Attempt([&] {
-        const Raster green = PlaneOf(*image, CountPlanes(*image) / 2);
+        Raster green = PlaneOf(*image, CountPlanes(*image) / 2);
         korip::Require(green.depth == 1 || image->lBps == 8);
+        green.extent = record->extent;
         box = FindPaperBox(green);
     });
     record->edges = box ? box->edges : platform::SlantedEdges{};

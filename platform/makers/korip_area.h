@@ -1,6 +1,7 @@
 // korip: finding the paper in an image, and copying an area out of it
 #pragma once
 #include "platform/makers/korip.h"
+#include "platform/makers/raster.h"
 #include "platform/makers/slanted_edges.h"
 
 namespace korip {
@@ -12,7 +13,8 @@ struct Area {
 struct WidthRecord {
     int size = sizeof(WidthRecord);
     platform::SlantedEdges edges; // written by the library
-    int unused[2]{};
+    platform::Extent extent = platform::Extent::Field;
+    int unused = 0;
     int thresholds[2]{};
 };
 static_assert(sizeof(WidthRecord) == 40);

@@ -22,9 +22,11 @@ struct Rectangle {
     std::array<bool, 4> isClear{};                  // the edge is straight and sharp, or the image's border
     std::array<std::optional<double>, 4> darkPrint; // the offset up to which the paper goes on behind its outline
     int gaps = 0;                                   // between the lines across it that meet it
+    bool isSolid = true;                            // most of the lines have no gap between them
 
     // Light print on a dark sheet, which shows between its lines and letters
-    bool IsPrint() const { return gaps > 3 || std::ranges::count(isClear, true) == 0; }
+    bool HasGaps() const { return gaps > 3; }
+    bool IsPrint() const { return (HasGaps() && !isSolid) || std::ranges::count(isClear, true) == 0; }
     bool IsCrooked() const { return std::abs(slope) * std::max(Length(Left), Length(Top)) > EdgeSpread; }
     bool IsClear() const { return std::ranges::count(isClear, false) == 0; }
     bool HasDarkPrint() const { return darkPrint != decltype(darkPrint){}; }
@@ -63,8 +65,14 @@ std::optional<Rectangle> FindRectangle(const Raster& image, int lightestGround) 
     }
     for (const EdgeName name : {Left, Top}) {
         const std::vector<EdgePoint>& points = paper.outline[name].points;
-        for (size_t i = 1; i < points.size(); ++i)
-            paper.gaps += points[i].along - points[i - 1].along > ProbeGap(image);
+        double start = points.front().along, longest = 0;
+        for (size_t i = 1; i < points.size(); ++i) {
+            const bool isGap = points[i].along - points[i - 1].along > ProbeGap(image);
+            paper.gaps += isGap;
+            if (isGap) start = points[i].along;
+            longest = std::max(longest, points[i].along - start);
+        }
+        paper.isSolid &= 2 * longest > SizeAcross(image, Neighbours(name)[1]);
     }
     return paper;
 }
@@ -130,11 +138,23 @@ bool EndsInDarkPicture(const Raster& image, const Rectangle& paper, EdgeName nam
            4 * GroundBefore(image, paper, name) < paper.Length(Neighbours(name)[0]);
 }
 
+// No outline parts the ground from print that is as dark. But where the image ends with the sheet, so does paper that
+// reaches the borders on both sides of an edge.
+bool EndsWithImage(const Raster& image, const Rectangle& paper, EdgeName name) {
+    if (image.extent == Extent::Field || (image.extent == Extent::SheetFromHead && name != Top)) return false;
+    const double ground = GroundBefore(image, paper, name), narrow = paper.Length(name) / 100;
+    const auto reachesBorder = [&](EdgeName side) { // with a corner, which the print may hide
+        return GroundBefore(image, paper, side) <= narrow + std::abs(paper.slope) * ground;
+    };
+    return ground > narrow && std::ranges::all_of(Neighbours(name), reachesBorder);
+}
+
 void LookForDarkPrint(const Raster& image, Rectangle& paper) {
     for (const EdgeName name : EdgeNames) {
         std::optional<double>& print = paper.darkPrint[name];
         print = FindPrintBeyond(image, paper, name);
-        if (!print && EndsInDarkPicture(image, paper, name)) print = paper.offsets[name];
+        if (!print && (EndsInDarkPicture(image, paper, name) || EndsWithImage(image, paper, name)))
+            print = paper.offsets[name];
         if (print) paper.isClear[name] = false;
     }
 }
@@ -246,7 +266,7 @@ std::optional<PaperPlace> FindPaper(const Raster& image) {
 
 std::optional<PaperBox> FindPaperBox(const Raster& image) {
     const std::optional<Rectangle> paper = ChooseRectangle(image);
-    if (!paper) return {};
+    if (!paper || paper->HasGaps()) return {}; // around it is light print, which would be lost
     const auto edge = [&](EdgeName name) {
         const double reach = paper->HasDarkPrint() ? std::round(paper->Reach(name)) : Outermost(paper->outline[name]);
         return std::clamp(int(reach), 0, SizeAcross(image, name));

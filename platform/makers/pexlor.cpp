@@ -42,6 +42,7 @@ Result Deskew(unsigned char* source, unsigned char* destination, int lineBytes, 
     };
     Raster searched = planeOf(source, planes / 2); // green is the lightest
     searched.width = SeenWidth(searched);
+    if (g_Mode & pexlor::SheetsBox) searched.extent = platform::Extent::SheetsBox;
     std::optional<platform::PaperPlace> paper = FindPaper(searched);
     if (!paper) return NoPaper;
     paper->width = std::min(paper->width, width);
@@ -68,7 +69,7 @@ int RemoveSlant(unsigned char* source, unsigned char* destination, int lineBytes
     }
 }
 
-// The depth of each page tells what the mode would.
+// The depth of each page tells its kind.
 int SetMode(int mode) { return mode == pexlor::QueryMode ? g_Mode : g_Mode = mode; }
 
 double GetSlant() { return g_Last.slant; }

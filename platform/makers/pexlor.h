@@ -6,7 +6,13 @@ namespace pexlor {
 
 inline constexpr char FileName[] = "pexlor.dll";
 
-enum Mode : int { QueryMode = -1, BiLevel = 0, MultiLevel = 1, Straighten = 4 }; // the last is added to a kind
+enum Mode : int {
+    QueryMode = -1,
+    BiLevel = 0,
+    MultiLevel = 1,
+    Straighten = 4, // is added to a kind; so is the next
+    SheetsBox = 8   // the image is the upright box around the sheet, and no more
+};
 constexpr int DepthOfPlanes = 124; // colour, each line holding its red, its green and its blue samples
 
 struct Info {

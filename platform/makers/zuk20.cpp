@@ -125,6 +125,9 @@ private:
 
 std::optional<int> FindTurn(const Page& page) {
     const platform::PixPtr pix = platform::ToPix(page.pixels, page.lineBytes, page.width, page.height, 1);
+    l_int32 black = 0;
+    pixCountPixels(pix.get(), &black, nullptr);
+    if (2LL * black > 1LL * page.width * page.height) pixInvert(pix.get(), pix.get()); // light print on a dark sheet
     std::vector<Box> print = FindPrint(pix.get());
     Text asItLies(print);
     std::ranges::transform(print, print.begin(), &Box::TurnedLeft);

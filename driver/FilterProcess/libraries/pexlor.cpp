@@ -1,9 +1,9 @@
 #include "driver/FilterProcess/libraries/pexlor.h"
 
-int CPexlor::SetMode(const CImageInfo& page, bool straighten) {
+int CPexlor::SetMode(const CImageInfo& page, bool straighten, bool isSheetsBox) {
     QueryMode();
     const int kind = page.GetBitsPerPixel() == 1 ? pexlor::BiLevel : pexlor::MultiLevel;
-    return m_lMode = pxl_modeset(straighten ? kind + pexlor::Straighten : kind);
+    return m_lMode = pxl_modeset(kind + (straighten ? pexlor::Straighten : 0) + (isSheetsBox ? pexlor::SheetsBox : 0));
 }
 
 int CPexlor::RemoveSlant(CImageInfo& destination, CImageInfo& source) {

@@ -8,7 +8,7 @@ public:
     CPexlor() : CFilter("CPexlor", pexlor::FileName) {}
 
     int QueryMode() { return m_lMode = pxl_modeset(pexlor::QueryMode); }
-    int SetMode(const CImageInfo& page, bool straighten);
+    int SetMode(const CImageInfo& page, bool straighten, bool isSheetsBox = false);
     int RemoveSlant(CImageInfo& destination, CImageInfo& source); // of the same form, black as 0; answers 0 when done
     int Process(CImageInfo& destination, CImageInfo& source) override { return RemoveSlant(destination, source); }
 

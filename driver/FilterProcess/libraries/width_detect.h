@@ -11,6 +11,7 @@ public:
 
     void SetDefaultArea(const ImageArea& area) { m_DefaultArea = area; } // for a width or height that is not found
     void SetThresholds(int first, int second) { m_Record.thresholds[0] = first, m_Record.thresholds[1] = second; }
+    void SetExtent(platform::Extent extent) { m_Record.extent = extent; }
     bool Detect(const IMAGEINFO& image); // with 1 bit, white is 0; false: nothing found
 
     // What Detect has left

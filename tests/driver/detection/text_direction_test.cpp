@@ -54,3 +54,13 @@ TEST(UprightPage, TogetherWithOtherSettings) {
             << settings;
     }
 }
+
+TEST(UprightPage, OfLightPrintOnADarkSheet) {
+    platform::Bitmap picture = Turned(180).Picture();
+    for (std::uint8_t& pixel : picture.pixels) pixel = 255 - pixel;
+    platform::Sheet sheet = SheetOf("a", Letter());
+    sheet.pictures[0] = std::make_shared<const platform::Bitmap>(std::move(picture));
+    ReadingHost host("BitsPerSample=8, RecognizeDirection=1");
+    host.scanner.AddSheet(sheet);
+    EXPECT_EQ(host.ReadAll().front().turn, 180);
+}

@@ -89,6 +89,38 @@ TEST(Deskew, APageThatItsPaperNearlyFillsHasNoBlackLine) {
         }
 }
 
+// Nothing but the place where the scanner begins tells a black head from the ground.
+TEST(DeskewAndBorderRemoval, ABlackHeadOfTheSheetStays) {
+    constexpr int Head = 30, Inward = 2;
+    for (const std::string& kind : Kinds)
+        for (const double degrees : {0.0, 2.0, -3.0})
+            for (const char* const work : {", Deskew=1", ", CropDetect=2", ", Deskew=1, CropDetect=2"}) {
+                SCOPED_TRACE(kind + work + " at " + std::to_string(degrees));
+                const CrookedPaper paper{
+                    .width = 148, .length = 210, .degrees = degrees, .print = [](double, double y) {
+                        return y < Head ? CrookedPaper::Black : CrookedPaper::White;
+                    }};
+                const Bitmap page = PaperHost(kind + work).Scan(paper);
+                const bool isWhitened = std::string(work).ends_with("CropDetect=2");
+                EXPECT_NEAR(CountDark(page, {PageWidth / 2, 0, 1, PageLength / 2}),
+                            Pixels(isWhitened ? Head - Inward : Head), 3);
+            }
+}
+
+// In black and white any dark colour is as black as the ground.
+TEST(Deskew, WithAutomaticSizeTheDarkEndOfACardStays) {
+    for (const char* const work : {"", ", Deskew=1"})
+        for (const double degrees : {0.0, 3.0}) {
+            const CrookedPaper card{.width = 85, .length = 55, .degrees = degrees, .print = [](double x, double) {
+                                        return x < 28 ? platform::Rgb{25, 35, 90} : CrookedPaper::White;
+                                    }};
+            const Bitmap page =
+                PaperHost(std::string("BitsPerSample=1, TagAutoSize=1, TagAutoSizeMedthod=1") + work).Scan(card);
+            EXPECT_NEAR(page.width, Pixels(*work ? card.width : card.PictureWidth()), 3) << work << degrees;
+            EXPECT_NEAR(page.height, Pixels(*work ? card.length : card.PictureLength()), 3) << work << degrees;
+        }
+}
+
 TEST(Deskew, AFailureGivesThePageAsItIs) {
     for (const std::string& kind : Kinds) {
         SCOPED_TRACE(kind);
