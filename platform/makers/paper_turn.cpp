@@ -70,8 +70,8 @@ public:
             run = walk.After(x).RunLength(end - x);
             MixRun(&m_Line[size_t(x) * m_Samples], walk.After(x), run);
         }
-        std::fill(m_Line.begin(), m_Line.begin() + first * m_Samples, White);
-        std::fill(m_Line.begin() + end * m_Samples, m_Line.end(), White);
+        for (int x = 0; x < first; ++x) PutNearest(x, walk.After(x));
+        for (int x = end; x < m_Paper.width; ++x) PutNearest(x, walk.After(x));
         return m_Line.data();
     }
 
@@ -87,6 +87,16 @@ private:
     bool IsInside(const Walk& at) const {
         return at.X() >= 0 && at.X() + 1 < m_Source.width && at.Y() >= 0 && at.Y() + 2 < m_Source.height &&
                m_Source.lineBytes >= std::ptrdiff_t(sizeof(Block));
+    }
+
+    // At the source's border, where neighbours are missing, the pixel itself; beyond it white
+    void PutNearest(int x, const Walk& at) {
+        const int column = int((at.x + Walk::One / 2) >> 32), line = int((at.y + Walk::One / 2) >> 32);
+        Byte* const out = &m_Line[size_t(x) * m_Samples];
+        if (column < 0 || column >= m_Source.width || line < 0 || line >= m_Source.height)
+            std::fill_n(out, m_Samples, White);
+        else
+            std::copy_n(m_Source.Line(line) + column * m_Samples, m_Samples, out);
     }
 
     // The first and so many 256ths of the way to the second
