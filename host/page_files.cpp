@@ -133,6 +133,8 @@ public:
     }
     void Write(const Page& page, const PageNumber&) override {
         errno = 0; // the library does not always tell a reason
+        if (m_Tiff && std::filesystem::file_size(m_Path + ".part") + 2 * page.data.size() > UINT32_MAX)
+            Finish(); // no TIFF file is larger: the rest goes to the next one
         if (!m_Tiff) Open();
         const bool colour = page.samples == 3;
         const int compression = page.IsJpeg()    ? COMPRESSION_JPEG

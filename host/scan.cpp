@@ -2,12 +2,15 @@
 #include "host/page_files.h"
 #include "platform/scanner/sheets.h"
 #include <atomic>
+#include <cerrno>
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
+#include <fcntl.h>
 #include <filesystem>
 #include <iostream>
 #include <strings.h>
+#include <sys/file.h>
 
 using namespace host;
 
@@ -137,6 +140,13 @@ void KeepFromSheets(const std::string& out) {
     throw UsageError("The pages cannot go to " + out + ": the sheets lie there. Choose another folder with --out");
 }
 
+// Kept until the program ends: two scans at once would give their pages the same names.
+void TakeFolder(const std::string& out) {
+    const int folder = open(out.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder >= 0 && flock(folder, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
+        throw UsageError("Another scan writes its pages to " + out + ". Choose another folder with --out");
+}
+
 // Ctrl-C ends the scan, and the pages that are there are kept. A second one ends the program at once.
 volatile std::sig_atomic_t stopSignal = 0;
 int Stopped() { return stopSignal ? Cancelled : 0; }
@@ -151,7 +161,9 @@ void Stop(int number) {
     static std::atomic<steady_clock::rep> first = 0;
     const auto now = steady_clock::now().time_since_epoch();
     steady_clock::rep before = 0;
-    if (first.compare_exchange_strong(before, now.count()) || now - steady_clock::duration(before) < SamePress)
+    if (number == SIGPIPE) { // Ctrl-C ends `tee`, too, and the next line that is written meets a closed pipe
+        if (!stopSignal) stopSignal = number;
+    } else if (first.compare_exchange_strong(before, now.count()) || now - steady_clock::duration(before) < SamePress)
         stopSignal = number;
     else
         EndBy(number);
@@ -194,6 +206,7 @@ int Run(const Options& options) {
     }
     const auto writer = PageWriter::Create(options.format, options.out);
     if (!writer) throw UsageError("The format can be png, tiff or pnm, not \"" + options.format + "\"");
+    TakeFolder(options.out);
     for (const int number : {SIGINT, SIGTERM, SIGPIPE}) std::signal(number, Stop);
     driver.Send(Message::SetLong, tags.IdOf("YieldProc"), reinterpret_cast<const void*>(Stopped));
     Scan(driver, *writer, PageCounter(ReadLayout(driver, tags), writer->LastSheet()));

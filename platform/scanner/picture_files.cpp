@@ -69,6 +69,7 @@ Bitmap ReadPng(std::FILE* file) {
     if (!png_image_begin_read_from_stdio(&image, file)) {
         FailDamaged(image.message);
     }
+    image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB; // else 16 bits count as linear and come too light
     const bool colour = (image.format & PNG_FORMAT_FLAG_COLOR) != 0;
     Bitmap bitmap = EmptyBitmap(image.width, image.height, colour ? 3 : 1);
     image.format = colour ? PNG_FORMAT_RGB : PNG_FORMAT_GRAY;
@@ -157,7 +158,7 @@ Bitmap ReadJpeg(std::FILE* file) {
         jpeg_stdio_src(&codec, file);
         jpeg_save_markers(&codec, JPEG_APP0 + 1, 0xFFFF);
         jpeg_read_header(&codec, TRUE);
-        if (const jpeg_marker_struct* exif = codec.marker_list) {
+        for (const jpeg_marker_struct* exif = codec.marker_list; exif && orientation == 1; exif = exif->next) {
             orientation = ReadOrientation({exif->data, std::size_t{exif->data_length}});
         }
         if (codec.jpeg_color_space == JCS_CMYK || codec.jpeg_color_space == JCS_YCCK) {

@@ -79,7 +79,8 @@ std::map<std::string, SheetFiles, InOrder> FindSheets(const fs::path& folder) {
         std::string name = LowerCase(path.stem().string());
         const std::string extension = LowerCase(path.extension().string());
         std::error_code unknown;
-        if (name.starts_with('.') || fs::is_directory(path, unknown)) { // what desktops keep there
+        const bool isDesktops = name.starts_with('.') || extension == ".db" || extension == ".ini"; // Thumbs.db, ...
+        if (isDesktops || fs::is_directory(path, unknown)) {
             continue;
         }
         if (extension == ".txt") {
@@ -98,6 +99,9 @@ std::map<std::string, SheetFiles, InOrder> FindSheets(const fs::path& folder) {
     }
     for (auto& [name, files] : sheets) {
         files.size = sizes.contains(name) ? sizes[name] : std::string();
+        if (files.pictures[0].empty()) { // a back without its front, as blank skip leaves it
+            std::swap(files.pictures[0], files.pictures[1]);
+        }
     }
     return sheets;
 }
@@ -106,16 +110,17 @@ bool IsSheetSize(double width, double length) {
     return width >= MinMillimetres && width <= MaxWidth && length >= MinMillimetres && length <= MaxLength;
 }
 
-void ReadSize(const std::string& path, Sheet& sheet) {
+bool ReadSize(const std::string& path, Sheet& sheet) {
     std::ifstream file(path);
     double width = 0;
     double length = 0;
     if (!(file >> width >> length) || !IsSheetSize(width, length)) {
-        Warn(path, "no width and length in millimetres that the scanner takes; the sheet counts as A4");
-        return;
+        Warn(path, "no width and length in millimetres that the scanner takes, such as \"210 297\"; not used");
+        return false;
     }
     sheet.width = UnitsFromMillimetres(width);
     sheet.length = UnitsFromMillimetres(length);
+    return true;
 }
 
 // As the picture's resolution tells. Where it tells nothing that the scanner takes, as with cameras, the sheet has the
@@ -178,11 +183,11 @@ int PicturesLeftOut() { return g_LeftOut; }
 std::vector<Sheet> SheetsFromFolder(const std::string& folder) {
     std::vector<Sheet> sheets;
     try {
-        for (const auto& [name, files] : FindSheets(folder)) {
+        for (auto&& [name, files] : FindSheets(folder)) {
             Sheet sheet;
             sheet.name = name;
-            if (!files.size.empty()) {
-                ReadSize(files.size, sheet);
+            if (!files.size.empty() && !ReadSize(files.size, sheet)) {
+                files.size.clear(); // a text that belongs to the picture otherwise
             }
             sheet.load = [files = files](Sheet& self) { return LoadPictures(files, self); };
             sheets.push_back(std::move(sheet));

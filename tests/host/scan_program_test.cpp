@@ -5,10 +5,12 @@
 #include <array>
 #include <csignal>
 #include <cstdio>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <set>
+#include <sys/file.h>
 #include <tiffio.h>
 #include <unistd.h>
 
@@ -131,6 +133,16 @@ TEST_F(ScanProgram, WritesNothingAmongTheSheets) {
     EXPECT_EQ(Run("--sheets . "), 2);
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(m_Folder / "sheets"), {}), 2);
     EXPECT_EQ(Run("--sheets sheets --out sheets-scanned"), 0) << m_Output;
+}
+
+TEST_F(ScanProgram, ItsFolderIsItsOwnWhileItScans) {
+    create_directory(m_Folder / "out");
+    const int folder = open((m_Folder / "out").c_str(), O_RDONLY | O_CLOEXEC);
+    ASSERT_EQ(flock(folder, LOCK_EX), 0);
+    EXPECT_EQ(Run("--sheets sheets"), 2);
+    EXPECT_THAT(m_Output, StartsWith("Another scan writes its pages to out. "));
+    close(folder);
+    EXPECT_EQ(Run("--sheets sheets"), 0);
 }
 
 TEST_F(ScanProgram, EndsWithAnErrorWhenPicturesWereLeftOut) {

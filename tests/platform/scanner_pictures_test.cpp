@@ -259,8 +259,8 @@ TEST_F(ScannerTest, FeedsPicturesOfAFolder) {
         const char* size;
         const char *front, *back; // as colours, at the left and the right half of the sheet
     } Sheets[] = {
-        {"00 00 0E DB 00 00 1B AE", "FF FF FF FF FF FF", "7F 7F 7F FF FF FF"},
-        {"00 00 26 C1 00 00 36 CF", "0A 14 1E 28 32 3C", "FF FF FF FF FF FF"},
+        {"00 00 0E DB 00 00 1B AE", "7F 7F 7F FF FF FF", "FF FF FF FF FF FF"}, // a back alone is a front
+        {"00 00 36 CF 00 00 1B 67", "0A 14 1E 28 32 3C", "FF FF FF FF FF FF"},
         {"00 00 36 CF 00 00 06 17", "FF FF FF FF FF FF", "61 62 63 61 62 63"},
         {"00 00 26 C1 00 00 26 C1", "61 62 63 61 62 63", "FF FF FF FF FF FF"},
         {"00 00 36 CF 00 00 1B 67", "80 80 80 80 80 80", "FF FF FF FF FF FF"},
@@ -326,6 +326,13 @@ TEST_F(ScannerTest, SheetsHaveTheSizeOfTheirPictures) {
     const Bitmap upright = platform::ReadPictureFile(folder.File("3-front.jpg")); // the left has become the top
     EXPECT_TRUE(upright.width == 8 && upright.pixels.front() < 9 && upright.pixels[7] < 9 &&
                 upright.pixels.back() > 250);
+}
+
+TEST_F(ScannerTest, SixteenBitsAreAsDarkAsEight) {
+    const PictureFolder folder;
+    folder.Write("a.png", Text(FromHex("89504E470D0A1A0A0000000D49484452000000010000000110000000006AEE4716"
+                                       "0000000B49444154789C637070000000C30081DFDF82E60000000049454E44AE426082")));
+    EXPECT_EQ(platform::ReadPictureFile(folder.File("a.png")).pixels, Bytes{0x40});
 }
 
 TEST_F(ScannerTest, SamplesAreFiveGoodSheets) {
