@@ -90,7 +90,6 @@ private:
     const int m_lFlags;
     bool m_bStopAllowed = false, m_bCancelCalled = false, m_bStopCalled = false;
     bool m_bFlatbedNext = false; // when the feeder turns out to be empty
-    bool m_bBeyondLimit = false; // only to end the last sheet
     bool m_bBatchStarted = false, m_bPageStarted = false, m_bManySheets = false;
 };
 
@@ -208,10 +207,7 @@ PageLoop::Source PageLoop::ScanWindows() {
         } else if (d.m_nWindow <= 0 || ValueOf(d.m_pWindowTag, 0) <= d.m_nWindow) {
             CountSides(SidesOfSheet()); // unless the driver has a separator for the next window's stream too
         }
-        if (d.m_iNumberOfPages == 0 && d.IsSheetUnfinished()) {
-            d.m_iNumberOfPages = 1;
-            m_bBeyondLimit = true;
-        }
+        if (d.m_iNumberOfPages == 0 && d.IsSheetUnfinished()) d.m_iNumberOfPages = 1;
 
         const int nextWindow = ValueOf(d.m_pWindowTag, 0); // behind a separator, the driver has chosen it
         const bool isSheetDone = nextWindow == 0 || nextWindow == 1;
@@ -394,7 +390,8 @@ void PageLoop::Run(int pages) {
             SDKDebugPrint(ScanLog, "ScanPages throwing PIX_ERR_NOPAGE because m_bScanStop\n");
             ThrowError(PixError::NoPage);
         }
-        if (result == PixError::NoPage && m_bBeyondLimit) return; // the rest was blank; the feeder need not be empty
+        // What was left of its pages was blank: the feeder need not be empty.
+        if (result == PixError::NoPage && d.m_iNumberOfPages == 0) return;
         if (result != 0) ThrowError(result);
         if (!d.m_bSimulateBatchSep || m_bManySheets) return;
         d.m_iNumberOfPages = SidesOfSheet();

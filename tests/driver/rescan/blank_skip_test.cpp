@@ -108,16 +108,16 @@ TEST(BlankSkips, CancelAmongBlankSheetsEndsOnlyItsOwnScan) {
     EXPECT_EQ(host.ScanNumbers(), "3f");
 }
 
-// Each scan ends with a whole sheet, and a blank back behind the limit is not taken for an empty feeder.
-TEST(BlankSkips, PageLimitOfAScanAheadLetsTheSheetEnd) {
+// Each scan ends with a whole sheet, and blank sides that use up its batch are not taken for an empty feeder.
+TEST(BlankSkips, PageLimitOfAScanAheadEndsNeitherSheetNorStack) {
     for (const ImageKindOfScan& kind : {Plain, Grey})
-        for (const int limit : {1, 3}) {
+        for (const auto& [limit, scans] : {std::pair(1, 8), {2, 8}, {3, 4}, {5, 3}}) {
             SCOPED_TRACE(kind.name + std::to_string(limit));
             MarkedScans host(kind.settings + std::string(", TagBlankSkip=1, ScanAhead=1"));
             host.Set("ScanAheadMaxPages", limit);
-            host.Feed({{1, 2}, {3, 4}, {5, 6}, {7, 0}, {8, 9}});
-            EXPECT_EQ(host.ScanNumbers(), "1f 2b 3f 4b 5f 6b 7f 8f 9b");
-            EXPECT_EQ(host.Count("SCAN"), limit == 1 ? 5 : 3);
+            host.Feed({{0, 0}, {1, 2}, {3, 4}, {5, 0}, {0, 0}, {0, 0}, {6, 0}, {7, 8}});
+            EXPECT_EQ(host.ScanNumbers(), "1f 2b 3f 4b 5f 6f 7f 8b");
+            EXPECT_EQ(host.Count("SCAN"), scans);
         }
 }
 
