@@ -353,6 +353,7 @@ private:
     void StartBatch(int flags);
     void FinishBatch(int flags);
     void ClearKeysPressed();
+    void BeginAtPanel();
     void SendUserGamma();
     void CorrectJpegSize(Bytes data);
     int ReadTransfer(Bytes destination);

@@ -21,6 +21,12 @@ void SDK_DRIVERC::CheckPanelStop(int reason) {
 }
 int SDK_DRIVERC::GetScannerStatus(int) { return 0; }
 
+// The scanner keeps a key until it is read: a stop from behind the end of the last stack is not for the next.
+void SDK_DRIVERC::BeginAtPanel() {
+    ExchangePanelValue(0);
+    if (std::exchange(m_lLastScanError, 0) != 0) m_bStopKeyPending = m_bScanStopRequest = m_bPanelStopPending = false;
+}
+
 static void CancelIfEnding(Driver& d, const char* logLine) {
     if (!d.m_bEnding) return;
     WriteDriverLog(logLine);

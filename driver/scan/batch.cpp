@@ -26,7 +26,6 @@ CCommandStatistics TakeStatistics() {
 
 void SDK_DRIVERC::ScanBatchStart(int flags) {
     WriteDriverLog("ScanBatchStart Start");
-    m_lLastScanError = 0;
     RunStep(&SDK_DRIVERC::StartBatch, flags);
     WriteDriverLog("ScanBatchStart END");
 }
@@ -38,7 +37,7 @@ void SDK_DRIVERC::StartBatch(int) {
     TakeStatistics();
 
     m_lBatchStartTime = GetTickCount();
-    ExchangePanelValue(0);
+    BeginAtPanel();
 
     CheckElapsedTime(BatchStart);
     TakeSettings();

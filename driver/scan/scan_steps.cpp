@@ -63,10 +63,11 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
         if (EraseLostPages()) CheckSheetLost();
         TestUnitReady();
         LoadEndorserCounters();
-        ExchangePanelValue(0);
+        BeginAtPanel();
         isLoaded = ScanPageLoadedProc(flags);
     } catch (...) {
-        if (CaughtError() != PixError::NoPage && IsSideWaiting(*this)) AbandonLoadedPage(); // as after any failed scan
+        m_lLastScanError = CaughtError();
+        if (m_lLastScanError != PixError::NoPage && IsSideWaiting(*this)) AbandonLoadedPage(); // as after a failed scan
         error = std::current_exception();
     }
     m_bScanTypeLocked = isLoaded; // from here on only for a sheet that waits

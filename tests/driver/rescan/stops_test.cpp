@@ -53,4 +53,21 @@ TEST(StopKey, EndsItsOwnStackAmongBlankBacks) {
             EXPECT_EQ(host.ScanAll().size(), 6 - stopped);
         }
 }
+
+TEST(StopKey, BehindTheEndOfAStackLeavesTheNextWhole) {
+    for (const char* const settings : {"ScanType=3", "ScanType=4", "TagBlankSkip=1", "PatchcodeEnable=1"})
+        for (const bool hasJammed : {false, true}) {
+            SCOPED_TRACE(testing::Message() << settings << ", jam " << hasJammed);
+            MarkedScans host(settings);
+            host.Feed({{1, 0}});
+            if (hasJammed) host.scanner.SetFault({"IMAGE", platform::PaperJam});
+            EXPECT_EQ(host.ScanPage(), hasJammed ? PixError::Jam : 0);
+            if (!hasJammed) host.ScanAll();
+            host.scanner.ForgetCommands(); // nobody lets go of a side that has jammed
+            host.scanner.PressKeys({.stop = true});
+            host.Feed({{2, 0}, {3, 0}, {4, 0}});
+            host.ScanAll();
+            EXPECT_THAT(host.SheetsOut(), EndsWith("20 30 40"));
+        }
+}
 } // namespace
