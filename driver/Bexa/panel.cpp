@@ -153,6 +153,7 @@ bool HasPaperSettled(Driver& driver, DWORD now) {
 
 // True also for a sheet that jammed on its way in: the scan tells the host of it.
 bool TakeSheetIn(Driver& driver, int keys, DWORD now) {
+    driver.m_nSheetLostBy = 0; // by a cover that was open while none was in the scanner
     if (keys & PanelStart && LoadSheet(driver) != PixError::NoPage) return true;
     if (driver.ManualFeedEx == ManualFeeding) return driver.ProbeObjectPosition();
     if (driver.ManualFeedEx != AutomaticFeeding || !HasPaperSettled(driver, now)) return false;

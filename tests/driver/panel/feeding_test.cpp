@@ -121,6 +121,17 @@ TEST(PanelFeeding, SheetThatJamsOnItsWayInIsReported) {
     }
 }
 
+TEST(PanelFeeding, CoverThatWasOpenDuringTheWaitCostsNoSheet) {
+    for (const int feeding : {PanelFeeding, ManualFeeding, AutomaticFeeding}) {
+        PanelHost host;
+        host.Set("ManualFeedEx", feeding);
+        const auto openCover = [&] { host.scanner.SetFault({"PANEL", platform::CoverOpen}); };
+        const auto putIn = [&] { host.scanner.AddSheets({{}, {}}); };
+        host.Operate({{2, openCover}, {8, putIn}, {10, [] { panel::Press(PanelStart); }}});
+        EXPECT_THAT(host.ScanAll(), SizeIs(2)) << feeding;
+    }
+}
+
 TEST(PanelFeeding, SeparationReachesTheHostBetweenTheSheets) {
     enum { Automatic = 1, AtPanel = 2 };
     const struct {
