@@ -73,7 +73,7 @@ int SDKDriverBaseC::EndLevel(InstanceRecord&, int message, intptr_t parameter1, 
         LookForEndOfWindow();
     } catch (...) { // the scan is over, or ends below
     }
-    if (m_ScanState == ScanTags || m_ScanState == ScanData) {
+    if (m_ScanState == ScanData || (m_ScanState == ScanTags && !m_bOnlyAsked)) {
         SDKDebugPrint(AppLog, "End Stack/Page/Zone called prematurely; cancelling scan\n");
         ScanAheadClearInternal();
         GiveUpSheets();
@@ -84,7 +84,7 @@ int SDKDriverBaseC::EndLevel(InstanceRecord&, int message, intptr_t parameter1, 
         m_aNextModule[level].instance = nullptr;
         m_nLevel = std::min(m_nLevel, level - 1);
     }
-    if (message == PixDrv::EndStack) FinishStack(*this);
+    if (message == PixDrv::EndStack && m_ScanState != ScanTags) FinishStack(*this); // else the next stack has the page
     return 0;
 }
 

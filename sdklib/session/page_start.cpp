@@ -135,6 +135,7 @@ int SDKDriverBaseC::PageLoaded(int question) {
 
 void SDKDriverBaseC::StartPage(bool start) {
     SDKDebugPrint(AppLog, "StartPage(bStart=%d):\n", start);
+    m_bOnlyAsked = !start;
     for (;;) {
         if (m_ScanState == ScanTags) {
             SDKDebugPrint(AppLog, "StartPage returning because state == ScanTags already\n");

@@ -42,6 +42,7 @@ struct ScanSession {
     SDKQueueC *m_pqAppQueue = nullptr, *m_pqFilterGet = nullptr, *m_pqExtraGet = nullptr, *m_pqPostGet = nullptr;
 
     // The host's side
+    bool m_bOnlyAsked = false;               // for paper: the page that waits in ScanTags is not open yet
     MsgPtr m_pHeldMsg;                       // taken, but not used up
     int m_lToldWidth = 0, m_lToldLength = 0; // of the page whose settings were forwarded last
     unsigned m_dwLastNoPageTick = 0;

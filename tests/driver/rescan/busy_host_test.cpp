@@ -95,6 +95,16 @@ TEST(BusyHost, NeedNotAskForPaperAgain) {
     }
 }
 
+// It may only want to know whether there is something to scan.
+TEST(BusyHost, MayEndTheStackBehindTheQuestion) {
+    const auto endStack = [](MarkedScans& host, int moment) {
+        if (moment % 2 != 0) host.Send(Message::EndStack);
+    };
+    for (const auto& [settings, pages] : Forms)
+        for (const char* const others : {"PatchcodeEnable=1", "PatchcodeEnable=1, ScanAhead=1", "ScanAhead=1"})
+            EXPECT_EQ(ScanWith(settings + std::string(", ") + others, endStack), pages) << settings << others;
+}
+
 // Whatever the scan that is still on its way tells of separators
 TEST(BusyHost, KeepsTheModeOfSeparationThatItChooses) {
     for (const char* const settings : {"TagBlankSkip=1", "TagBlankSkip=1, ScanAhead=1, ScanAheadMaxPages=0"}) {
