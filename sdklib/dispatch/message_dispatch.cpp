@@ -76,11 +76,6 @@ template <auto Set> Answer ToTag(const Call& call) {
     return call.Id() >= FirstOwnTag && call.Id() <= LastOwnTag ? 0 : PassOn(call);
 }
 
-// Section or callback, and a file. Nothing is saved or restored while a scan runs.
-template <auto Operation> Answer SettingsFile(const Call& call) {
-    return call.driver.IsScanOpen() ? 0 : Run<Operation>(call);
-}
-
 // A window and flags. Settings changed in the dialog do not bring about what hosts of old expect.
 template <auto Operation> Answer Dialog(const Call& call) {
     struct Guard {
@@ -265,10 +260,10 @@ constexpr HostMessage Messages[] = {
     {PixDrv::SaveValue, OfTag<&Driver::TagSaveValue>},
     {PixDrv::FlushValue, OfTag<&Driver::TagFlushValue>},
     {PixDrv::RestoreValue, OfTag<&Driver::TagRestoreValue>},
-    {PixDrv::SaveFile, SettingsFile<SaveToIni>},
-    {PixDrv::RestoreFile, SettingsFile<RestoreFromIni>},
-    {PixDrv::SaveFileEx, SettingsFile<WithCallback<HostWriter, &Driver::TagSaveFileEx>>},
-    {PixDrv::RestoreFileEx, SettingsFile<WithCallback<HostReader, &Driver::TagRestoreFileEx>>},
+    {PixDrv::SaveFile, Plain<SaveToIni>},
+    {PixDrv::RestoreFile, Plain<RestoreFromIni>},
+    {PixDrv::SaveFileEx, Plain<WithCallback<HostWriter, &Driver::TagSaveFileEx>>},
+    {PixDrv::RestoreFileEx, Plain<WithCallback<HostReader, &Driver::TagRestoreFileEx>>},
     {PixDrv::GetAffectCount, OfTag<TagGetAffectCount>, Word},
     {PixDrv::GetAffect, OfTag<TagGetAffect>, Word},
 

@@ -130,19 +130,13 @@ TEST(HostMessages, SettingsFilesKeepEveryWindow) {
     SDKTagBaseC& window = host.driver->FindTag(1690);
     window.SetLong(0, 2);
     host.Send(0x321, 1282, 60);
-    host.driver->m_bScanning = true;
-    host.driver->m_ScanState = ScanSession::ScanStart;
-    EXPECT_EQ(host.Send(0x346, reinterpret_cast<intptr_t>("Mine"), "C:\\own.ini"), 0);
-    host.driver->m_ScanState = ScanSession::ScanIdle; // read to its end, but its thread has not gone yet
     char text[16];
     const auto saved = [&](const char* section, const char* file) {
         GetPrivateProfileStringA(section, "Brightness(2)", "none", text, sizeof text, file);
         return std::string(text);
     };
-    EXPECT_EQ(saved("Mine", "C:\\own.ini"), "none") << "not while a scan runs";
     EXPECT_EQ(host.Send(0x346, reinterpret_cast<intptr_t>("Mine"), "C:\\own.ini"), 0);
     EXPECT_EQ(saved("Mine", "C:\\own.ini"), "60");
-    host.driver->m_bScanning = false;
     EXPECT_EQ(host.Send(0x346), 0);
     EXPECT_EQ(saved("TQ7730X-Orvik TQ-7730X", "setscan.ini"), "60");
 

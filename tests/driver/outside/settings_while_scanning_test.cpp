@@ -76,4 +76,18 @@ TEST(SettingsWhileScanning, CostNoPage) {
     EXPECT_GT(settingsWhileScanning, sheet * 9 / 10);
 }
 
+TEST(SettingsWhileScanning, AreSavedAndRestored) {
+    ScanBeside host;
+    for (int i = 0; i < 12; ++i) host.AddSheet();
+    const auto act = [&] {
+        host.Set("Brightness", 77);
+        EXPECT_EQ(host.Send(Message::SaveFile, 0, "C:\\own.ini"), 0);
+        host.Set("Brightness", 90);
+        EXPECT_EQ(host.Send(Message::RestoreFile, 0, "C:\\own.ini"), 0);
+        EXPECT_EQ(host.Get("Brightness"), 77);
+        EXPECT_TRUE(host.Inside().m_bScanning);
+    };
+    for (int sheet = 0; sheet < 3; ++sheet) EXPECT_EQ(host.ReadPage(act), sheet);
+}
+
 } // namespace
