@@ -197,6 +197,7 @@ Choice DefaultPageSizeC::OwnChoice() {
     return Texts(driver.m_pPaperSizes, ReadSetscanText(driver, "DefaultPageSize", driver.m_PaperSizeDefault.text));
 }
 void DefaultPageSizeC::WriteOwn(int index, const std::string& name) {
+    if (Stored(index).empty()) Store(index, name); // the first one counts also where it cannot be kept
     WriteSetscanTexts(driver, {{"DefaultPageSize", name}});
     Store(index, name);
 }

@@ -186,6 +186,14 @@ TEST_F(FailingDisk, CostsNothingWhenADriverStarts) {
         }
 }
 
+// At the first start of an ordinary user
+TEST(UnwritableWindowsFolder, CostsNoPageSize) {
+    const FreshMachine machine([] { platform::FailFileCalls(FileCall::Write, ERROR_ACCESS_DENIED); });
+    LinkedDriver host;
+    host.Start();
+    EXPECT_EQ(host.GetText("PageSize"), "Letter - 8.5 x 11 in");
+}
+
 // The page sizes of the model are stored at the first start.
 TEST(DiskThatFillsUp, CostsNoPageSize) {
     for (const int stored : {0, 20, 45, 1000}) {
