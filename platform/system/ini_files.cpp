@@ -65,7 +65,7 @@ std::vector<Section> Parse(const std::string& content) {
     for (std::string text; std::getline(lines, text);) {
         if (text.ends_with('\r')) text.pop_back();
         const std::string trimmed = Trimmed(text);
-        const std::size_t end = trimmed.find(']');
+        const std::size_t end = trimmed.rfind(']');
         if (trimmed.starts_with('[') && end != trimmed.npos)
             sections.push_back({Trimmed(trimmed.substr(1, end - 1)), {}});
         else

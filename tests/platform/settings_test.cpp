@@ -23,13 +23,14 @@ protected:
 
 TEST_F(IniFiles, ReadsWhatStandsThere) {
     Make("; first\r\n[One]\r\nName =  a b \r\nQuoted=\"  x \"\r\nEquals=a=b\r\nEmpty=\r\nNumber=-5\r\n;Name=no\r\n"
-         "[ two ]\nname=2\n[one]\nName=later\n");
+         "[ two ]\nname=2\n[one]\nName=later\n[Anna [private]]\nName=3\n");
     EXPECT_EQ(Read("one", "NAME"), "a b");
     EXPECT_EQ(Read("One", "Quoted"), "  x ");
     EXPECT_EQ(Read("One", "Equals"), "a=b");
     EXPECT_EQ(Read("One", "Empty"), "");
     EXPECT_EQ(Read("One", "Missing"), "none");
     EXPECT_EQ(Read("Two", "Name"), "2");
+    EXPECT_EQ(Read("Anna [private]", "Name"), "3");
     EXPECT_EQ(Read("One", "Equals", 3), "a="); // cut: one less than there was room
     EXPECT_EQ(static_cast<int>(GetPrivateProfileIntA("One", "Number", 7, "x.ini")), -5);
     EXPECT_EQ(static_cast<int>(GetPrivateProfileIntA("One", "Missing", -7, "C:\\Windows\\X.INI")), -7);
