@@ -139,6 +139,14 @@ TEST(SeparatorSheet, MayWaitWhileItsHostChangesWhatBecomesOfTheNext) {
     }
 }
 
+TEST(SeparatorSheet, MayBeFollowedByAScanAhead) {
+    ReadingHost host("PatchcodeEnable=1, DetectJobSep=Scan");
+    host.scanner.AddSheets({Separator("WnnW"), Separator("nWnW"), Plain()});
+    ASSERT_EQ(host.ScanPage(), PixError::BatchSeparation);
+    host.Set("ScanAhead", 1);
+    EXPECT_EQ(Jobs(host), "PP|f");
+}
+
 TEST(SeparatorSheet, IsTheFirstPageOfItsJobAlsoInAnotherForm) {
     for (const char* const settings : {"ScanType=Duplex", "TagBlankSkip=1", "TagBlankSkip=1, BitsPerSample=8"}) {
         ReadingHost host(settings + std::string(", PatchcodeEnable=1"));
