@@ -145,7 +145,7 @@ int BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixel
         area = WithMargin(*this, area, MarginPixels(ScannedMargin(*this), resolution, resolution2), resolution);
         if (!asFed) area = TurnedToScanner(area, paper, GetScanOrientation());
     } else if (IsSizeFound(*this)) {
-        const bool detected = m_ScannerState.Is(bPageProcessingTagsPut);
+        const bool detected = m_ScannerState.Is(bSizeHoldsForAll);
         const InchArea found = detected ? Inches(FindDetectedArea(*this)) : FoundInScanner(*this);
         area = InPixels(found, resolution);
         area.X = ToNearestPixel(found.x, resolution);
@@ -191,7 +191,7 @@ int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixe
             territory.HostArea = {part.left, part.top, part.right - part.left, part.bottom - part.top};
             area = page;
         }
-    } else if (OwnsScan() && m_ScannerState.Is(bPageProcessingTagsPut)) {
+    } else if (OwnsScan() && m_ScannerState.Is(bSizeHoldsForAll)) {
         const DetectedArea& found = FindDetectedArea(*this);
         area = InPixels(Inches(found), resolution);
         if (found.rotation.IsSideways() != m_nWindowRotation.IsSideways()) {

@@ -13,36 +13,46 @@ struct ShadingData;
 enum class FilterState : unsigned {
     Deskew = 0x1,
     AutoSize = 0x8,
+    NotchErase = 0x200,
+    DustErase = 0x400,
+    Front = 0x800,
+    Dither = 0x1000,
+    Median = 0x20000,
+    TextEnhanced = 0x40000,
+    PageRotation = 0x400000,
+    Spread = 0x800000,
+    Barcode = 0x10000000,
+    // Only the log shows these: the scanner, or the scan thread, has done that work.
     PreScan = 0x10,
     BlankSkip = 0x20,
     AutoContrast = 0x40,
     AutoBrightness = 0x80,
     Margin = 0x100,
-    NotchErase = 0x200,
-    DustErase = 0x400,
-    Front = 0x800,
-    Dither = 0x1000,
     Gamma = 0x2000,
-    Median = 0x20000,
-    TextEnhanced = 0x40000,
     SmoothingColor = 0x200000,
-    PageRotation = 0x400000,
-    Spread = 0x800000,
     ScannerShading = 0x1000000,
     ScannerGamma = 0x2000000,
     ScannerEdge = 0x4000000,
-    Barcode = 0x10000000,
     PatchCode = 0x80000000
 };
 enum class FilterState2 : unsigned {
-    BlankSkip = 0x1,
-    PreScan = 0x2,
     ThinLine = 0x4,
     AddOn = 0x8,
-    Turned = 0x10 // by the scanner: the image does not begin with the sheet's head
+    Turned = 0x10, // by the scanner: the image does not begin with the sheet's head
+    // For the log
+    BlankSkip = 0x1,
+    PreScan = 0x2
 };
 
-class FilterParameter {
+// No step reads these: the log alone shows them.
+struct OnlyLogged {
+    int Contrast = 0, EdgeEmphasis = 0, ColorEmphasis = 0, FrontDropOut = 0, BackDropOut = 0;
+    int AbsoluteXPosition = 0, AbsoluteYPosition = 0, CropMethod = 0, CondenserLensPosition = 0, Page_Packing_Mode = 0;
+    const GammaData* pbGammaData = nullptr; // the driver's own, as the next; null on the filter thread
+    const ShadingData* pFrontBackShadingData = nullptr;
+};
+
+class FilterParameter : public OnlyLogged {
 public:
     // The data as the scanner delivers it
     int Width = 0, Length = 0; // pixels, lines
@@ -55,7 +65,6 @@ public:
     int UpperOffsetLine = 0, LowerOffsetLine = 0;     // lines above and below the page
     int ScanPageWidth = 0, ScanPageLength = 0;        // the sheet; it lies in the middle of the sensor
     int ImageSensorValidWidth = 0;                    // pixels
-    int AbsoluteXPosition = 0, AbsoluteYPosition = 0;
 
     // The page that is wanted
     int XPosition = 0, YPosition = 0, TrueWidth = 0, TrueLength = 0; // cut out of the sheet
@@ -64,23 +73,18 @@ public:
     int SamplesPerPixel = 0, TrueBitsPerSample = 0;
     int Photo = 0; // 0 white is zero, 1 black is zero, 2 RGB
     int Planar = 0;
-    int Page_Packing_Mode = 0;
 
     // What is to be done with it
     unsigned ScannerState = 0, ScannerState2 = 0;
-    int NegaPosi = 0;                 // 2: judged for each page,
-    int NegaPosiJudge = 0;            // with this outcome
-    int Brightness = 0, Contrast = 0; // brightness -3: automatic
+    int NegaPosi = 0;      // 2: judged for each page,
+    int NegaPosiJudge = 0; // with this outcome
+    int Brightness = 0;    // -3: automatic
     int AEFaintAdjustment = 0;
-    int EdgeEmphasis = 0, ColorEmphasis = 0, FrontDropOut = 0, BackDropOut = 0;
     int TextEnhancedMode = 0, TextEnhancedBrightness = 0;
     int Margin = 0, BorderMode = 0, BoderMaginMM = 0;
-    int CropDetect = 0, CropMethod = 0;
-    int CondenserLensPosition = 0, TransparencyType = 0;
+    int CropDetect = 0, TransparencyType = 0;
     std::shared_ptr<DETECT_BARCODE_INFO> lpDetectBarcodeInfo; // null: no barcodes are wanted
     std::shared_ptr<ADDONINFO> lpAddonInfo;                   // null: no text goes into the image
-    const GammaData* pbGammaData = nullptr; // the driver's own, as the next; null on the filter thread
-    const ShadingData* pFrontBackShadingData = nullptr;
 
     int PaperWidth = 0, PaperLength = 0; // as the deskew left it in the top left corner; 0: not set straight
 

@@ -13,7 +13,7 @@ void SDK_DRIVERC::CheckPanelStop(int reason) {
     if (m_bScanAheadActive) {
         m_bPanelStopPending = false;
         if (m_bScanCancel) ThrowError(PixError::Cancelled);
-        ScanStop(m_lStepArgument);
+        ScanStop(0);
     } else if (reason == PaperQuestion) {
         m_bPanelStopPending = false;
         ThrowError(PixError::NoPage);
@@ -30,7 +30,7 @@ void SDK_DRIVERC::BeginAtPanel() {
 static void CancelIfEnding(Driver& d, const char* logLine) {
     if (!d.m_bEnding) return;
     WriteDriverLog(logLine);
-    d.ScanCancel(d.m_lStepArgument);
+    d.ScanCancel(0);
 }
 void SDK_DRIVERC::MeasureAheadonpagescanByScanPageStart() {
     CancelIfEnding(*this, "MeasureAheadonpagescanByScanPageStart PIX_ERR_CANCEL");

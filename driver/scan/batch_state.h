@@ -14,7 +14,6 @@ struct BatchState {
     std::atomic<bool> m_bScanBatchFinish = false;    // the batch is being ended: a stop comes too late
     std::atomic<bool> m_bInScanPageLoaded = false;   // the host's thread answers the question for paper
     int m_lLastScanError = PixError::NoPage;         // of the last step; a question, a batch and a page begin with 0
-    int m_lStepArgument = 0;                         // the flags of the step in work, for a stop or cancel from within
     int m_lDetectJobSepMode = 0;                     // the host's DetectJobSep, as TakeSettings found it
     std::optional<int> m_HostsDetectJobSep;          // while a separator shows its own mode there
     int m_lScanAheadPagesLeft = 0;                   // images that the host still wants; 0: no limit

@@ -84,7 +84,7 @@ void EraseJudgedPage(Driver& d) {
 bool WhitePaperSkip(Driver& d) {
     WriteDriverLog("WhitePaperSkip");
     CPageImageBuffer& page = d.GetPageImageBuffer();
-    if (!page.bPageComplete || page.bJudged) {
+    if (!page.bPageComplete) {
         WriteDriverLog("WhitePaperSkip return ");
         return false;
     }
@@ -93,7 +93,6 @@ bool WhitePaperSkip(Driver& d) {
         FilterPageData(d, page, page.m_Parameter);
     }
     const bool isBlank = LooksBlank(d, page);
-    page.bJudged = true;
     if (isBlank) EraseJudgedPage(d);
     if (d.TagSpreadSize != 0) d.DataErase({.back = true});
     return isBlank;
@@ -137,7 +136,7 @@ bool BlankSkipFunction(Driver& d, int procCode) {
 }
 
 void PrepareBlankSkip(Driver& d, int procCode) {
-    if (SkipsBlankPages(d) || d.IsPageBuffered()) return;
+    if (d.IsPageBuffered()) return;
     if (d.IsFirstScanSide()) d.FeedPage();
     if (procCode != Continuation || d.m_ScannerState.Is(bParameterSet) || d.m_ScannerState.Is(bScan)) return;
     d.SetScanAhead();

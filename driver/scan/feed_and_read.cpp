@@ -137,7 +137,6 @@ void SDK_DRIVERC::PageProcessingSet(bool bothSides, bool front) {
 void SDK_DRIVERC::CorrectJpegSize(Bytes data) {
     const ImageTerritoryInfo territory = ImageTerritoryPLUS_Margin(GetPaperSizePixels(), GetDeskewMargin());
     JpegSof0Size(data, territory.ImageWidthPLUS, territory.ImageLengthPLUS);
-    AllReset(bStartSCSIReadDataSendDoneYes, 0);
 }
 
 // Without a scanner the image ends after the bytes of a page.
@@ -156,6 +155,7 @@ int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, const TranStatus& transfer) {
     const size_t most = m_MaxTransferBytes / m_lReadLineUnit * m_lReadLineUnit;
     data.SetSize(transfer.dwTranByteCount);
     const Bytes buffer = data.GetData();
+    const bool beginsImage = m_lImageBytes == 0;
     size_t received = 0;
     int code = 0;
     while (code == 0 && received < buffer.size()) {
@@ -173,7 +173,7 @@ int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, const TranStatus& transfer) {
     data.SetSize(received);
     if (HoldsNextImage(GetWindowFormat(), m_lImageBytes / int(transfer.dwLineBytes))) return PixError::Software;
 
-    if (GetWindowFormat().isJpeg && !m_ScannerState.Is(bStartSCSIReadDataSendDoneYes)) CorrectJpegSize(data.GetData());
+    if (GetWindowFormat().isJpeg && beginsImage) CorrectJpegSize(data.GetData());
     if (code == PixError::EndOfImage) {
         AllReset(0, bReSamplingParameterSet | bReSamplingScan);
         CountPage();

@@ -28,7 +28,6 @@ DataMsgPtr NextBlock(CPageImageBuffer& page, bool isJpeg, int lineUnit) {
     auto data = std::make_unique<SDKMsgDataC>(BlockSize);
     const size_t left = page.GetSize() - page.GetPointer();
     if (isJpeg) {
-        page.bEndReached = left <= BlockSize;
         data->SetSize(std::min(left, BlockSize));
         page.Read(data->GetData().data(), data->GetSize());
         return data;
@@ -37,12 +36,15 @@ DataMsgPtr NextBlock(CPageImageBuffer& page, bool isJpeg, int lineUnit) {
     const size_t paddedLine = RoundUp(lineBytes, std::max(lineUnit, 1));
     if (paddedLine == 0 || paddedLine > BlockSize) ThrowError(PixError::Software);
     const size_t lines = std::min(BlockSize / paddedLine, left / lineBytes);
-    page.bEndReached = left - lines * lineBytes < lineBytes;
     data->SetSize(lines * paddedLine);
     const Bytes bytes = data->GetData();
     std::ranges::fill(bytes, static_cast<unsigned char>(0));
     for (size_t line = 0; line < lines; ++line) page.Read(&bytes[line * paddedLine], lineBytes);
     return data;
+}
+
+bool IsReadToEnd(const CPageImageBuffer& page, bool isJpeg) {
+    return page.GetSize() - page.GetPointer() < size_t(isJpeg ? 1 : page.lLineBytes);
 }
 
 void PutImageData(Driver& d, DataMsgPtr data, bool isLast) {
@@ -54,7 +56,7 @@ void PutImageData(Driver& d, DataMsgPtr data, bool isLast) {
 bool ReplayBlock(Driver& d, CPageImageBuffer& page) {
     TakeFilteredPage(page);
     DataMsgPtr data = NextBlock(page, d.GetWindowFormat().isJpeg, d.m_lByteSync);
-    const bool isComplete = page.bEndReached;
+    const bool isComplete = IsReadToEnd(page, d.GetWindowFormat().isJpeg);
     PutImageData(d, std::move(data), isComplete);
     if (isComplete) {
         if (page.EndorserText && !std::exchange(d.m_bEndorserStringBuilt, true))
@@ -97,10 +99,9 @@ void SDK_DRIVERC::ScanReadDataFirst(MsgPtr&, int) {
 
 void SDK_DRIVERC::ScanReadData(MsgPtr&, int flags) { RunStep(&SDK_DRIVERC::ScanReadDataProc, flags); }
 
-void SDK_DRIVERC::ScanReadDataProc(int flags) {
+void SDK_DRIVERC::ScanReadDataProc(int) {
     WriteDriverLog("ScanReadData START");
     LogWindowGeometry("ScanReadData START");
-    m_lStepArgument = flags;
     MeasureAheadonpagescanByScanReadData();
     const bool isComplete = IsPageBuffered() ? ReplayBlock(*this, GetPageImageBuffer()) : ReadBlock(*this);
     if (isComplete) {

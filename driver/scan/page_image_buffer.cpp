@@ -5,7 +5,7 @@ void CPageImageBuffer::Reset() {
     CLargeBuffer::Clear();
     TraceDelete("Sdk_Kor_Define", "pPage", pPage.get());
     pPage.reset();
-    bPageComplete = bEndReached = bPreScanData = bJudged = bMerged = bImageFilterDone = bProcessAgain = false;
+    bPageComplete = bPreScanData = bMerged = bImageFilterDone = bProcessAgain = false;
     EndorserText.reset();
     m_Parameter.Clear();
 }

@@ -12,10 +12,8 @@ public:
 
     ImagePtr pPage;
     int lLineBytes = 0;
-    bool bPageComplete = false; // the whole side is in the buffer and is delivered from there
-    bool bEndReached = false;
+    bool bPageComplete = false;              // the whole side is in the buffer and is delivered from there
     bool bPreScanData = false;               // it was read for the prescan
-    bool bJudged = false;                    // blank or not
     bool bMerged = false;                    // pPage holds both sides of a spread
     bool bImageFilterDone = false;           // pPage is the page
     bool bProcessAgain = false;              // but still as the scanner sent it: for the filter thread

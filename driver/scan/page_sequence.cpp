@@ -19,10 +19,8 @@ void LogState(const ScannerState& state, bool isJudged) {
     WriteDriverLog("ScannerState are");
     WriteDriverLogF("  bScan=%d  bStartParameterSet=%d  bParameterSet=%d", is(bScan), is(bStartParameterSet),
                     is(bParameterSet));
-    WriteDriverLogF("  bReSamplingScan=%d  bReSamplingParameterSet=%d  bPreScanDoneYes=%d  bMultiScanProcDoneYes=%d",
-                    is(bReSamplingScan), is(bReSamplingParameterSet), is(bPreScanDoneYes), is(bMultiScanProcDoneYes));
-    WriteDriverLogF("  bBlankSkipProcDoneYes=%d  bStartSCSIReadDataSendDoneYes=%d", isJudged,
-                    is(bStartSCSIReadDataSendDoneYes));
+    WriteDriverLogF("  bReSamplingScan=%d  bReSamplingParameterSet=%d  bPreScanDoneYes=%d  bBlankSkipProcDoneYes=%d",
+                    is(bReSamplingScan), is(bReSamplingParameterSet), is(bPreScanDoneYes), isJudged);
 }
 
 // The question for paper starts a scan only where its answer depends on what is on the sheet, or a prescan follows.
@@ -76,10 +74,10 @@ bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
     d.PreScanFunction(procCode);
     if (SkipsBlankPages(d)) {
         if (!BlankSkipFunction(d, procCode)) return false;
-    } else if (procCode == Continuation) {
-        ReScanNotice(d, Notice::PatchCode);
+    } else {
+        if (procCode == Continuation) ReScanNotice(d, Notice::PatchCode);
+        PrepareBlankSkip(d, procCode); // an ordinary page is scanned here
     }
-    PrepareBlankSkip(d, procCode);
     if (procCode != Continuation) return true;
     // Behind a blank side another one is in work, and its detectors may want other images.
     if (SkipsBlankPages(d) && d.IsReSampled()) requests = CollectImageRequests(d);

@@ -79,7 +79,6 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
 bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
     WriteDriverLogF("ScanPageLoaded START %d", flags);
     LogWindowGeometry("ScanPageLoaded START");
-    m_lStepArgument = flags;
     if (ManualFeedEx != PanelFeeding && DocumentPlace == FlatbedPlace) ThrowError(PixError::NoPage);
 
     CheckElapsedTime(PaperQuestion);
@@ -162,13 +161,12 @@ void SDK_DRIVERC::ScanPageStartProc(int flags) {
     WriteDriverLog("ScanPageStart END");
 }
 
-void SDK_DRIVERC::PreScanPageStart(int flags) {
+void SDK_DRIVERC::PreScanPageStart(int) {
     WriteDriverLog("PreScanPageStart START");
     LogWindowGeometry("CreateScanPanel START");
     CreateScanPanel();
     LogWindowGeometry("CreateScanPanel END");
     LogWindowGeometry("ScanPageStart Set END");
-    m_lStepArgument = flags;
     m_NewJob.BeginPage();
     WriteDriverLog("PreScanPageStart END");
 }

@@ -23,7 +23,7 @@ bool IsNextSheetScanned(Driver& d, SideEnd end) {
     if (!d.m_bScanAheadActive) return false;
     if (end == SideEnd::Blank) return d.m_bBatchMode;
     const ScannerState& state = d.m_ScannerState;
-    return state.Is(bPageProcessingTagsPut) || !(state.Is(bPreScanDoneYes) || KeepsSize(d));
+    return state.Is(bSizeHoldsForAll) || !(state.Is(bPreScanDoneYes) || KeepsSize(d));
 }
 
 void SheetIsDone(Driver& d, SideEnd end) {
@@ -32,7 +32,7 @@ void SheetIsDone(Driver& d, SideEnd end) {
     d.Sheet() = NextSheet(d);
     if (isNextScanned) return d.MarkSidesInProcess(d.m_bBothSides, d.m_bKor_Front);
     if (end != SideEnd::Blank) d.m_ReSampling = ReSampling::Open; // a blank sheet is followed by others like it
-    d.AllReset(keepsSize ? bPageProcessingTagsPut : 0u, FlagsOfOneScan);
+    d.AllReset(keepsSize ? bSizeHoldsForAll : 0u, FlagsOfOneScan);
     if (!cameAsScanned) return;
     if (d.m_bScanning) d.Window = d.m_nWindow; // the page loop had told only the settings of that sheet
     d.TakeSettings();
@@ -49,7 +49,7 @@ void SideIsDone(Driver& d, bool front, SideEnd end) {
     d.m_Patch.EndSide();
     d.m_bPageFed = false;
     if (d.RecognizeDirection != 0) d.RecognizedAngle = Turn().AsSetting();
-    if (keepsSize && !d.m_ScannerState.Is(bPageProcessingTagsPut)) d.MirrorDetectedArea();
+    if (keepsSize && !d.m_ScannerState.Is(bSizeHoldsForAll)) d.MirrorDetectedArea();
     if (toCome.IsNone()) SheetIsDone(d, end);
 }
 

@@ -86,7 +86,6 @@ void SDK_DRIVERC::IncrementPageCounters(bool front) {
 }
 void SDK_DRIVERC::CountPage() {
     if (!IsReSampled()) IncrementPageCounters(m_bKor_Front);
-    AllReset(0, bStartSCSIReadDataSendDoneYes);
 }
 
 void SDK_DRIVERC::MarkSidesInProcess(bool bothSides, bool front) {

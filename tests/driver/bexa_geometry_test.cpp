@@ -55,7 +55,7 @@ TEST_F(BexaGeometry, FoundAreaTakesThePlaceOfTheWindow) {
     driver.m_HardPaperSizeDetect.ratUpperLeftX = 1;
     EXPECT_EQ(PageField(Letter), (AreaPixels{450 + 525, 300, 1500, 2250}));
 
-    driver.AllReset(bPageProcessingTagsPut, 0);
+    driver.AllReset(bSizeHoldsForAll, 0);
     EXPECT_EQ(ThrownCode([&] { PageField(Letter); }), PixError::Software);
     DetectedArea& found = driver.m_Sides.back.areaInImage;
     found.Width = 4;

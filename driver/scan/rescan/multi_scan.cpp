@@ -23,5 +23,4 @@ void MultiScan(Driver& driver, std::unique_ptr<CFilterParams> requests) {
     if (!isAnyServed) return;
     driver.PutBuffer(driver.m_qScan,
                      std::make_unique<SDKMsgTagRecordC<CFilterParams>>(TagId::ImageData, std::move(requests)));
-    driver.AllReset(bMultiScanProcDoneYes, 0);
 }

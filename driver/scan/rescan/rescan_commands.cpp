@@ -140,7 +140,7 @@ void ReSamplingEnd(Driver& d, bool front) {
     Command<DiscardCDBData> side;
     side.Set<"Front">(front ? FrontSide : BackSide);
     d.ExecuteWriteData(Command<DiscardCDB>(), side);
-    d.AllReset(0, bReSamplingScan | bReSamplingParameterSet | bMultiScanProcDoneYes);
+    d.AllReset(0, bReSamplingScan | bReSamplingParameterSet);
     d.IncrementPageCounters(front);
     WriteDriverLog("ReSamplingEnd End");
 }
