@@ -188,22 +188,43 @@ bool ShowsPrintBelow(const Raster& image, const Rectangle& paper, double end) {
     return Specks * print > seen;
 }
 
+// In black and white a dark tone is a pattern of dots, which shows no exact edge.
+bool IsExact(const Raster& image, const Rectangle& paper, EdgeName name, const EdgePoint& point) {
+    constexpr int Inward = 8, DarkestPaper = 192;
+    if (image.depth != 1) return true;
+    const int across = int(point.across) - paper.outline[name].outward * Inward;
+    return ToneAt(image, name, int(point.along), std::clamp(across, 0, SizeAcross(image, name) - 1)) >= DarkestPaper;
+}
+
 // Print at a sheet's edges may be as dark as the ground. But paper that reaches from edge to edge of a sheet as large
 // as the page is that sheet. So is paper in a corner of it, for a smaller sheet would lie in the middle of its page; in
 // the box around a sheet it may be a picture that has ground of its own.
 bool GrowToPage(const Raster& image, const PageArea& page, Rectangle& paper) {
     const bool isBox = IsWholeImage(image, page);
     if (isBox && image.depth != 1) return false; // few colours are as dark as the ground of such pictures
-    const std::array<double, 4> whole = OffsetsOfWholeSheet(image, page, paper.slope);
+    std::array<double, 4> whole = OffsetsOfWholeSheet(image, page, paper.slope);
     const double tolerance = std::min(page.width, page.height) / 50.0;
-    std::array<bool, 4> isThere{};
-    for (const EdgeName name : EdgeNames) isThere[name] = std::abs(paper.offsets[name] - whole[name]) <= tolerance;
+    std::array<bool, 4> isThere{}, isSeen{};
+    Outline exact = paper.outline;
+    for (const EdgeName name : EdgeNames) {
+        isThere[name] = std::abs(paper.offsets[name] - whole[name]) <= tolerance;
+        for (EdgePoint& point : exact[name].points)
+            point.onBorder = !isThere[name] || !IsExact(image, paper, name, point);
+        const auto blurred = std::ranges::count(exact[name].points, true, &EdgePoint::onBorder);
+        isSeen[name] = paper.isClear[name] && 2 * blurred < std::ssize(exact[name].points);
+    }
     const bool reachesAcross = (isThere[Left] && isThere[Right]) || (isThere[Top] && isThere[Bottom]);
     const bool hasCorner = (isThere[Left] || isThere[Right]) && (isThere[Top] || isThere[Bottom]);
     if (!reachesAcross && (isBox || !hasCorner)) return false;
+    if (std::ranges::count(isSeen, false) == 0) return true;
 
+    paper.slope = RefineSlope(exact, paper.slope);
+    whole = OffsetsOfWholeSheet(image, page, paper.slope);
     for (const EdgeName name : EdgeNames) {
-        if (isThere[name] && paper.isClear[name]) continue;
+        if (isSeen[name]) {
+            paper.offsets[name] = EdgeOffset(paper.outline[name], paper.slope);
+            continue;
+        }
         // A shorter sheet has ground below it, which looks like a black foot.
         if (name == Bottom && !isBox && !ShowsPrintBelow(image, paper, whole[Bottom])) continue;
         paper.offsets[name] =
