@@ -197,9 +197,8 @@ Choice DefaultPageSizeC::OwnChoice() {
     return Texts(driver.m_pPaperSizes, ReadSetscanText(driver, "DefaultPageSize", driver.m_PaperSizeDefault.text));
 }
 void DefaultPageSizeC::WriteOwn(int index, const std::string& name) {
-    if (Stored(index).empty()) Store(index, name); // the first one counts also where it cannot be kept
-    WriteSetscanTexts(driver, {{"DefaultPageSize", name}});
     Store(index, name);
+    WriteSetscanTexts(driver, {{"DefaultPageSize", name}});
 }
 bool DefaultPageSizeC::IsCustom(int index) const {
     return index >= 0 && index < static_cast<int>(m_Sizes.size()) && m_Sizes[index].custom;
