@@ -158,7 +158,8 @@ void WidenOverDarkPrint(const Raster& image, Rectangle& paper) {
 // ---- A sheet as large as its page
 
 bool IsWholeImage(const Raster& image, const PageArea& page) {
-    return page.x <= 0 && page.y <= 0 && page.width >= image.width && page.height >= image.height;
+    constexpr int Filling = 8; // more than the columns that make up whole bytes
+    return page.x <= 0 && page.y <= 0 && page.width + Filling > image.width && page.height >= image.height;
 }
 
 // The offsets of its edges when it lies as crooked as the paper. It was fed in the middle, and its highest corner lies
