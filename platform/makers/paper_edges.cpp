@@ -158,7 +158,8 @@ void WidenOverDarkPrint(const Raster& image, Rectangle& paper) {
 // ---- A sheet as large as its page
 
 bool IsWholeImage(const Raster& image, const PageArea& page) {
-    return page.x <= 0 && page.y <= 0 && page.width >= image.width && page.height >= image.height;
+    constexpr int Filling = 8; // more than the columns that make up whole bytes
+    return page.x <= 0 && page.y <= 0 && page.width + Filling > image.width && page.height >= image.height;
 }
 
 // The offsets of its edges when it lies as crooked as the paper. It was fed in the middle, and its highest corner lies
@@ -196,9 +197,16 @@ bool IsExact(const Raster& image, const Rectangle& paper, EdgeName name, const E
     return ToneAt(image, name, int(point.along), std::clamp(across, 0, SizeAcross(image, name) - 1)) >= DarkestPaper;
 }
 
-// Print at a sheet's edges may be as dark as the ground. But paper that reaches from edge to edge of a sheet as large
-// as the page is that sheet. So is paper in a corner of it, for a smaller sheet would lie in the middle of its page; in
-// the box around a sheet it may be a picture that has ground of its own.
+// Is paper with these edges of a sheet as large as the page that sheet? It is when it reaches from edge to edge. It is
+// in a corner, too, for a smaller sheet would lie in the middle of its page. But the box around a sheet may be a
+// picture that has ground of its own.
+bool IsWholeSheet(const std::array<bool, 4>& isThere, bool isBox) {
+    const bool isAcross = isThere[Left] && isThere[Right], isAlong = isThere[Top] && isThere[Bottom];
+    const bool isInCorner = (isThere[Left] || isThere[Right]) && (isThere[Top] || isThere[Bottom]);
+    return isAcross || isAlong || (isInCorner && !isBox);
+}
+
+// Print at a sheet's edges may be as dark as the ground. Then the edges that are seen tell where the others lie.
 bool GrowToPage(const Raster& image, const PageArea& page, Rectangle& paper) {
     const bool isBox = IsWholeImage(image, page);
     if (isBox && image.depth != 1) return false; // few colours are as dark as the ground of such pictures
@@ -213,12 +221,10 @@ bool GrowToPage(const Raster& image, const PageArea& page, Rectangle& paper) {
         const auto blurred = std::ranges::count(exact[name].points, true, &EdgePoint::onBorder);
         isSeen[name] = paper.isClear[name] && 2 * blurred < std::ssize(exact[name].points);
     }
-    const bool reachesAcross = (isThere[Left] && isThere[Right]) || (isThere[Top] && isThere[Bottom]);
-    const bool hasCorner = (isThere[Left] || isThere[Right]) && (isThere[Top] || isThere[Bottom]);
-    if (!reachesAcross && (isBox || !hasCorner)) return false;
+    if (!IsWholeSheet(isThere, isBox)) return false;
     if (std::ranges::count(isSeen, false) == 0) return true;
 
-    paper.slope = RefineSlope(exact, paper.slope);
+    paper.slope = RefineSlope(exact, paper.slope); // the ends of dark print had bent it
     whole = OffsetsOfWholeSheet(image, page, paper.slope);
     for (const EdgeName name : EdgeNames) {
         if (isSeen[name]) {
@@ -227,8 +233,8 @@ bool GrowToPage(const Raster& image, const PageArea& page, Rectangle& paper) {
         }
         // A shorter sheet has ground below it, which looks like a black foot.
         if (name == Bottom && !isBox && !ShowsPrintBelow(image, paper, whole[Bottom])) continue;
-        paper.offsets[name] =
-            paper.slope == 0 ? std::clamp(whole[name], 0.0, 1.0 * SizeAcross(image, name)) : whole[name];
+        const bool isUpright = paper.slope == 0; // and copied as it lies, from within the image
+        paper.offsets[name] = isUpright ? std::clamp(whole[name], 0.0, 1.0 * SizeAcross(image, name)) : whole[name];
         paper.darkPrint[name] = paper.offsets[name];
         paper.isClear[name] = false;
     }
