@@ -19,9 +19,9 @@ struct Votes {
     int yes = 0, no = 0;
 
     void Add(bool isYes) { ++(isYes ? yes : no); }
-    // More than chance, by standard deviations, and nearly of one mind: the pieces of broken letters are not.
+    // More than chance, by standard deviations, and a clear majority: the pieces of broken letters vote both ways.
     bool AreSure() const {
-        return std::abs(yes - no) > 2.5 * std::sqrt(yes + no) && std::max(yes, no) >= 3 * std::min(yes, no);
+        return std::abs(yes - no) > 2.5 * std::sqrt(yes + no) && std::max(yes, no) >= 2 * std::min(yes, no);
     }
 };
 
