@@ -175,7 +175,7 @@ public:
     void StopScanner();      // the scanner's half of SetScanStop: the page loop goes on
 
     // driver/scan/batch.cpp
-    void CheckElapsedTime(int procCode); // PixError::NoPage shortly after a cancel
+    void CheckElapsedTime(); // PixError::NoPage where the operator has stopped the stack
 
     // driver/scan/page_sequence.cpp
     void PageScan(int procCode);
@@ -352,7 +352,6 @@ private:
     void FinishPage(int flags);
     void StartBatch(int flags);
     void FinishBatch(int flags);
-    void ClearKeysPressed();
     void BeginAtPanel();
     void SendUserGamma();
     void CorrectJpegSize(Bytes data);

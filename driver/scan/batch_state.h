@@ -2,7 +2,6 @@
 #pragma once
 #include "driver/scan/page_sides.h"
 #include "driver/scan/scan_records.h"
-#include "KorClassLib/throw_error.h"
 #include <atomic>
 #include <optional>
 #include <vector>
@@ -13,7 +12,8 @@ struct BatchState {
     std::atomic<bool> m_bInScanPages = false;        // the scan thread is in ScanPages
     std::atomic<bool> m_bScanBatchFinish = false;    // the batch is being ended: a stop comes too late
     std::atomic<bool> m_bInScanPageLoaded = false;   // the host's thread answers the question for paper
-    int m_lLastScanError = PixError::NoPage;         // of the last step; a question, a batch and a page begin with 0
+    std::atomic<bool> m_bBatchStopped = false;       // its sheets still come, but nobody waits for more
+    int m_lLastScanError = 0;                        // of the last step; a batch and a page begin with 0
     int m_lDetectJobSepMode = 0;                     // the host's DetectJobSep, as TakeSettings found it
     std::optional<int> m_HostsDetectJobSep;          // while a separator shows its own mode there
     int m_lScanAheadPagesLeft = 0;                   // images that the host still wants; 0: no limit

@@ -40,7 +40,7 @@ void SDK_DRIVERC::InitializeVariable() {
     m_bBothSides = false;
     m_bKor_Front = true;
     m_NewJob = {};
-    m_bPanelStopPending = false;
+    m_Keys.EndStack();
     SheetIsGone(*this);
 }
 
@@ -65,10 +65,10 @@ int SDK_DRIVERC::WaitForPaper(int interval) {
 }
 
 // The jam may have shown in a command whose errors count for nothing. Without this, the next sheet would be scanned in
-// place of the lost one.
+// place of the lost one. A jam, or an open cover, while there is no sheet has taken none.
 void SDK_DRIVERC::CheckSheetLost() {
-    const int code = m_nSheetLostBy.exchange(0);
-    if (code != 0 && (m_bPageFed || m_ScannerState.Is(bScan))) ThrowError(code);
+    if (!m_bPageFed && !m_ScannerState.Is(bScan)) m_nSheetLostBy = 0;
+    if (const int code = m_nSheetLostBy) ThrowError(code);
 }
 
 void SDK_DRIVERC::FeedPage(bool waitOnPanel, bool firstLoad) {

@@ -98,34 +98,28 @@ bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
 // waits for the next sheet or for the stop key. True: it goes on.
 bool ScanErrProc(Driver& d, int error) {
     constexpr int PollInterval = 500;
-    bool stops = d.m_bScanStopRequest.exchange(false);
+    const auto isStopped = [&] { return d.m_bBatchStopped || d.m_Keys.IsStopPressed(); };
     SheetIsGone(d);
     // Blank sides have used up a batch of limited length: the question begins another, a scan leaves that to the next.
     if (error == PixError::WrongState && SkipsBlankPages(d) && d.m_wMaxDocuments != 0) {
-        if (!stops && d.m_bInScanPageLoaded) return true;
-        if (!stops && !d.m_bScanStop) d.m_iNumberOfPages = 0;
+        if (!isStopped() && d.m_bInScanPageLoaded) return true;
+        if (!isStopped()) d.m_iNumberOfPages = 0;
         ThrowError(PixError::NoPage);
     }
     if (error == PixError::CancelledAtPanel) error = PixError::Cancelled;
-    if (error != PixError::NoPage || d.ManualFeedEx == 0) ThrowError(error);
-    if (d.ScanAhead == 1 && d.m_bScanStop.exchange(false)) ThrowError(PixError::NoPage);
-    if (!d.m_pKorPanel) ThrowError(PixError::NoPage);
+    if (error != PixError::NoPage || d.ManualFeedEx == 0 || !d.m_pKorPanel) ThrowError(error);
 
     d.CheckPanelStop(Continuation);
-    bool goesOn = false;
-    if (!stops) {
+    int keys = PanelStop;
+    if (!isStopped()) {
         if (d.m_NoPageTimer.IsRunning()) {
             WriteDriverLog("m_NoPageTimer.THROW(PIX_ERR_NOPAGE)");
-            d.m_bStartKeyPressed = false;
             ThrowError(PixError::NoPage);
         }
         d.ObjectPosition(SheetMove::Eject);
-        const int keys = d.WaitForPaper(PollInterval);
-        d.m_bStartKeyPressed = d.m_bScanStopRequest = false;
-        goesOn = keys & PanelStart;
-        stops = keys & PanelStop;
+        keys = d.WaitForPaper(PollInterval);
     }
-    if (stops) {
+    if (keys & PanelStop) {
         if (!d.m_NoPageTimer.IsArmed()) {
             WriteDriverLog("m_NoPageTimer.SetTime()");
             d.m_NoPageTimer.SetTime();
@@ -136,7 +130,7 @@ bool ScanErrProc(Driver& d, int error) {
     d.RefreshSide();
     WriteDriverLogF("###########   ScanErrProc     TagBatchPartition  -->>  %d   :   DetectJobSep  -->>  %d",
                     int(d.TagBatchPartition), int(d.DetectJobSep));
-    return goesOn;
+    return keys & PanelStart;
 }
 } // namespace
 
@@ -154,11 +148,7 @@ void SDK_DRIVERC::PageScan(int procCode) {
             CheckSheetLost();
             RefreshSide();
             const int window = Window;
-            if (!m_bPageFed && (window == 0 || window == 1) && !isRepeated) {
-                if (procCode != Continuation && !IsPageBuffered() && !IsSideWaiting(*this) && ScanAhead != 1)
-                    CheckStopKey(*this);
-                FeedPage();
-            }
+            if (!m_bPageFed && (window == 0 || window == 1) && !isRepeated) FeedPage();
             const bool isJudged = m_ReSampling == ReSampling::Off;
             std::unique_ptr<CFilterParams> requests;
             if (procCode != Continuation || isRepeated || !isJudged) requests = JudgePage(*this, procCode, isRepeated);

@@ -40,6 +40,7 @@ void SDK_DRIVERC::ScanPages(int pages, int flags) {
     try {
         SDKDriverBaseC::ScanPages(pages, flags);
     } catch (...) {
+        if (CaughtError() != 0) m_Keys.EndStack();
         error = std::current_exception();
     }
     DocumentPlace = place;
@@ -66,8 +67,10 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
         BeginAtPanel();
         isLoaded = ScanPageLoadedProc(flags);
     } catch (...) {
-        m_lLastScanError = CaughtError();
-        if (m_lLastScanError != PixError::NoPage && IsSideWaiting(*this)) AbandonLoadedPage(); // as after a failed scan
+        const bool hasFailed = CaughtError() != PixError::NoPage;
+        if (hasFailed && (IsSideWaiting(*this) || (m_bPageFed && m_nSheetLostBy != 0)))
+            AbandonLoadedPage(); // as after any failed scan
+        m_Keys.EndStack();
         error = std::current_exception();
     }
     m_bScanTypeLocked = isLoaded; // from here on only for a sheet that waits
@@ -81,7 +84,7 @@ bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
     LogWindowGeometry("ScanPageLoaded START");
     if (ManualFeedEx != PanelFeeding && DocumentPlace == FlatbedPlace) ThrowError(PixError::NoPage);
 
-    CheckElapsedTime(PaperQuestion);
+    CheckElapsedTime();
     TakeSettings();
     if (m_pKorPanel && ManualFeedEx != 0 && PanelMode != 0) ShowScanPanel(SW_SHOWNA, false);
     try {
@@ -238,8 +241,7 @@ void SDK_DRIVERC::ScanStop(int flags) {
     SetScanStop();
     if (m_bScanAheadActive) {
         StopBatch();
-        m_bScanStop = true;
-        m_bScanStopRequest = false;
+        m_bScanStop = m_bBatchStopped = true;
     }
     WriteDriverLog("ScanStop End");
 }
@@ -258,6 +260,6 @@ void SDK_DRIVERC::StopScanner() {
     if (!lock || m_bScanBatchFinish) return;
     WriteDriverLogF("m_bScanning = %s", m_bScanning ? "true" : "false");
     if (!m_bScanning) return;
-    m_bScanStopRequest = true;
+    m_bBatchStopped = true;
     if (m_bScanAheadActive) StopBatch();
 }

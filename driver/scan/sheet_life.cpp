@@ -63,6 +63,7 @@ void PagesAreLost(Driver& d) {
 
 void SheetIsGone(Driver& d) {
     PagesAreLost(d);
+    d.m_nSheetLostBy = 0;
     d.Sheet() = {};
     d.m_bScanTypeLocked = false;
     d.AllReset(0, AllScannerFlags);

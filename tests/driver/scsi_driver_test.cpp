@@ -246,19 +246,6 @@ TEST(ScsiPanel, SendsASettingThatChanges) {
     }
 }
 
-TEST_F(ScsiDriver, AStopKeyEndsOnlyTheScanThatSeesIt) {
-    driver.ScanAhead = 0;
-    driver.NotePanelKeys("test", true, true);
-    EXPECT_TRUE(driver.m_bStartKeyPressed);
-    EXPECT_TRUE(driver.m_bStopKeyPending);
-    EXPECT_FALSE(driver.m_bScanStopRequest);
-    driver.m_bStopKeyPending = false;
-    driver.ScanAhead = 1;
-    driver.NotePanelKeys("test", false, true);
-    EXPECT_TRUE(driver.m_bScanStopRequest);
-    EXPECT_FALSE(driver.m_bStopKeyPending);
-}
-
 TEST_F(ScsiDriver, ImprinterCountersOutliveTheDriver) {
     const std::string path = "Software\\Orvik Electronics Inc.\\" + driver.GetScannerKeyName() + "\\Endorser";
     const auto stored = [&](const char* name) {
