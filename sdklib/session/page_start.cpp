@@ -125,7 +125,7 @@ int SDKDriverBaseC::PageLoaded(int question) {
                 return NoStackPage;
             }
         }
-        if (m_ScanState == ScanTags) {
+        if (m_ScanState == ScanTags || IsPageWaiting()) {
             SDKDebugPrint(AppLog, "PageLoaded returning PIX_DRV_STACKPAGE");
             return StackPage;
         }
@@ -135,7 +135,7 @@ int SDKDriverBaseC::PageLoaded(int question) {
 
 void SDKDriverBaseC::StartPage(bool start) {
     SDKDebugPrint(AppLog, "StartPage(bStart=%d):\n", start);
-    m_bOnlyAsked = !start;
+    const bool opens = start;
     for (;;) {
         if (m_ScanState == ScanTags) {
             SDKDebugPrint(AppLog, "StartPage returning because state == ScanTags already\n");
@@ -152,7 +152,10 @@ void SDKDriverBaseC::StartPage(bool start) {
         const int type = message->GetMsgType();
         if (type == SDK_MSG_WINDOW_START) {
             SDKDebugPrint(AppLog, "StartPage got SDK_MSG_WINDOW_START; returning");
-            m_ScanState = ScanTags;
+            if (opens)
+                m_ScanState = ScanTags;
+            else
+                m_pHeldMsg = std::move(message);
             return;
         }
         if (type == SDK_MSG_NEXTPAGE) { // the last page is not closed yet; the end of its stack takes the message
