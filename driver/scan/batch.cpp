@@ -3,7 +3,6 @@
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/batch_separation.h"
 #include "driver/scan/blank_skip.h"
-#include "driver/scan/queue_traffic.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/scsi/command_statistics.h"
 #include "driver/scsi/scsi_request.h"
@@ -102,9 +101,6 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     SDKDriverBaseC::ScanBatchFinish(flags);
     WriteDriverLogF("ScanBatchFinish End Time = %d", int(GetTickCount()));
     LogWindowGeometry("ScanBatchFinish END");
-    if (!m_HostsDetectJobSep) return;
-    DetectJobSep = *m_HostsDetectJobSep;
-    PutTags(*this, {{TagId::DetectJobSep, *std::exchange(m_HostsDetectJobSep, {})}});
 }
 
 void SDK_DRIVERC::ScanBatchFinish(int flags) {
@@ -132,8 +128,6 @@ void SDK_DRIVERC::ScanCancel(int flags) {
 void SDK_DRIVERC::GiveUpSheets() {
     m_bScanStopRequest = false; // it was for the pages that are gone,
     m_NewJob = {};              // and so was this
-    // A separator has set the mode for its own sheet, whose scan would have put the host's back.
-    if (TellsOfSeparator(*this)) DetectJobSep = *std::exchange(m_HostsDetectJobSep, {});
     SheetIsGone(*this);
     try {
         if (m_bDriverStarted) InitializeScanner();

@@ -4,7 +4,6 @@
 #include "driver/scan/scan_records.h"
 #include "KorClassLib/throw_error.h"
 #include <atomic>
-#include <optional>
 #include <vector>
 
 // The scan thread's, and between two scans the host's. What is atomic is shared while a scan runs.
@@ -14,8 +13,7 @@ struct BatchState {
     std::atomic<bool> m_bScanBatchFinish = false;    // the batch is being ended: a stop comes too late
     std::atomic<bool> m_bInScanPageLoaded = false;   // the host's thread answers the question for paper
     int m_lLastScanError = PixError::NoPage;         // of the last step; a question, a batch and a page begin with 0
-    int m_lDetectJobSepMode = 0;                     // the host's DetectJobSep, as TakeSettings found it
-    std::optional<int> m_HostsDetectJobSep;          // while a separator shows its own mode there
+    int m_lDetectJobSepMode = 0;                     // DetectJobSep as TakeSettings found it
     int m_lScanAheadPagesLeft = 0;                   // images that the host still wants; 0: no limit
     unsigned short m_wMaxDocuments = 0;              // sheets for which the scanner was asked; 0: no limit
     std::atomic<bool> m_bBatchMode = false;          // the scanner feeds the next sheet by itself

@@ -35,7 +35,6 @@ void SDK_DRIVERC::ScanPages(int pages, int flags) {
     const ScopedValue running(m_bInScanPages, true);
     m_bSidesShareSettings = IsFrontBackSameSetting();
     const int place = DocumentPlace;
-    if (!TellsOfSeparator(*this)) m_HostsDetectJobSep.reset();
     std::exception_ptr error;
     try {
         SDKDriverBaseC::ScanPages(pages, flags);
