@@ -109,7 +109,7 @@ public:
     void ScanReadData(MsgPtr& message, int flags) override;
     void ScanPageFinish(int flags) override;
     bool IsSheetUnfinished() override;
-    int CountSidesLeft() override;
+    NextSide GetNextSide() override;
     void ScanBatchFinish(int flags) override;
     bool ScanPageLoaded(int flags) override;
     void ScanCancel(int flags) override;

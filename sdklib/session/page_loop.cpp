@@ -159,9 +159,9 @@ void PageLoop::SelectSource() {
         d.m_iNumberOfPages = 1;
     }
     d.TagSetLong(TagId::ScanType, 0, type);
-    const int sidesLeft = d.CountSidesLeft();
-    const bool isBetweenSides = sidesLeft == 1;
-    d.m_bDuplexScanType = HasBothSides(type) || sidesLeft > 0;
+    const ScanSession::NextSide next = d.GetNextSide();
+    const bool isBetweenSides = next == ScanSession::SecondOfKeptSheet;
+    d.m_bDuplexScanType = HasBothSides(type) || next != ScanSession::FromFeeder;
     d.m_bFront = (type != ScanType::BothSidesBackFirst && type != ScanType::BackSide) != isBetweenSides;
     d.m_nWindow = !d.m_bWindowsSwitchable ? 0 : d.m_bFront ? 1 : -1;
     if (d.m_pWindowTag) d.m_pWindowTag->SetLong(0, d.m_nWindow);
