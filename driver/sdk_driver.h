@@ -173,6 +173,7 @@ public:
     void PreScanPageStart(int flags);
     bool ScanPageStartEnd(); // true: the page start ends here
     void StopScanner();      // the scanner's half of SetScanStop: the page loop goes on
+    void EndScanAhead();     // the host gets what was scanned, and goes on page by page
 
     // driver/scan/batch.cpp
     void CheckElapsedTime(int procCode); // PixError::NoPage shortly after a cancel

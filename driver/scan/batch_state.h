@@ -18,6 +18,7 @@ struct BatchState {
     unsigned short m_wMaxDocuments = 0;              // sheets for which the scanner was asked; 0: no limit
     std::atomic<bool> m_bBatchMode = false;          // the scanner feeds the next sheet by itself
     std::atomic<bool> m_bScanAheadActive = false;    // ScanAhead as this scan began
+    std::atomic<bool> m_bEndsScanAhead = false;      // the host has switched it off while sheets are scanned ahead
     std::atomic<unsigned> m_lBatchStartTime = 0;     // 0 behind the first page
     std::atomic<unsigned> m_lLastPageTime = 0;       // when the host last took a page
     std::atomic<bool> m_bSidesShareSettings = false; // IsFrontBackSameSetting as the last step found it

@@ -88,17 +88,16 @@ bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
 }
 
 // The code that the host must see is thrown. Where the operator feeds the sheets, an empty feeder is no error: the scan
-// waits for the next sheet or for the stop key. True: it goes on.
+// waits for the next sheet or for the stop key. True: the operator wants it to go on.
 bool ScanErrProc(Driver& d, int error) {
     constexpr int PollInterval = 500;
     bool stops = d.m_bScanStopRequest.exchange(false);
+    const bool isLimited = d.m_ScannerState.Is(bScan) && d.m_wMaxDocuments != 0;
     SheetIsGone(d);
-    // Blank sides have used up a batch of limited length: the question begins another, a scan leaves that to the next.
-    if (error == PixError::WrongState && SkipsBlankPages(d) && d.m_wMaxDocuments != 0) {
-        if (!stops && d.m_bInScanPageLoaded) return true;
-        if (!stops && !d.m_bScanStop) d.m_iNumberOfPages = 0;
-        ThrowError(PixError::NoPage);
-    }
+    // The scanner sends no more of a batch that blank sides have used up, or that the host has ended.
+    const bool isUsedUp = error == PixError::WrongState && SkipsBlankPages(d) && isLimited;
+    const bool isEnded = d.m_bEndsScanAhead.exchange(false) && error == PixError::NoPage;
+    if (isUsedUp || isEnded) ThrowError(stops ? PixError::NoPage : PixError::EndOfBatch);
     if (error == PixError::CancelledAtPanel) error = PixError::Cancelled;
     if (error != PixError::NoPage || d.ManualFeedEx == 0) ThrowError(error);
     if (d.ScanAhead == 1 && d.m_bScanStop.exchange(false)) ThrowError(PixError::NoPage);

@@ -11,6 +11,7 @@
 #include "driver/tag_ids.h"
 #include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"
+#include <algorithm>
 #include <exception>
 
 namespace {
@@ -20,6 +21,12 @@ public:
     ThreadLogName(const ThreadLogName&) = delete;
     ~ThreadLogName() { ClearThreadLogName(); }
 };
+
+// The steps that clean up behind a page, and the next batch, ask for it.
+void NoteError(Driver& d, int code) {
+    constexpr int NoFailures[] = {PixError::BatchSeparation, PixError::EndOfZone, PixError::EndOfBatch};
+    if (std::ranges::count(NoFailures, code) == 0) d.m_lLastScanError = code;
+}
 
 // Without a scanner, keys stand for what can happen to its paper.
 bool IsHeld(int key) { return GetAsyncKeyState(key) < 0; }
@@ -65,7 +72,7 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
         BeginAtPanel();
         isLoaded = ScanPageLoadedProc(flags);
     } catch (...) {
-        m_lLastScanError = CaughtError();
+        NoteError(*this, CaughtError());
         if (m_lLastScanError != PixError::NoPage && IsSideWaiting(*this)) AbandonLoadedPage(); // as after a failed scan
         error = std::current_exception();
     }
@@ -109,14 +116,12 @@ void SDK_DRIVERC::AbandonLoadedPage() {
 
 // ---- The start of a page ----
 
-// The steps that clean up behind a page ask for its error.
 void SDK_DRIVERC::RunStep(void (SDK_DRIVERC::*step)(int), int flags) {
     try {
         if (EraseLostPages()) CheckSheetLost();
         (this->*step)(flags);
     } catch (...) {
-        const int code = CaughtError();
-        if (code != PixError::BatchSeparation && code != PixError::EndOfZone) m_lLastScanError = code;
+        NoteError(*this, CaughtError());
         throw;
     }
 }
@@ -249,6 +254,13 @@ void SDK_DRIVERC::SetScanStop() {
     SDKDriverBaseC::SetScanStop();
     StopScanner();
     WriteDriverLog("Set SetScanStop End");
+}
+
+void SDK_DRIVERC::EndScanAhead() {
+    const std::unique_lock lock(m_csScanStop, std::try_to_lock);
+    if (!lock || m_bScanBatchFinish || !m_bScanning) return;
+    m_bEndsScanAhead = true;
+    StopBatch();
 }
 
 void SDK_DRIVERC::StopScanner() {

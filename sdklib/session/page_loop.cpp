@@ -390,8 +390,7 @@ void PageLoop::Run(int pages) {
             SDKDebugPrint(ScanLog, "ScanPages throwing PIX_ERR_NOPAGE because m_bScanStop\n");
             ThrowError(PixError::NoPage);
         }
-        // What was left of its pages was blank: the feeder need not be empty.
-        if (result == PixError::NoPage && d.m_iNumberOfPages == 0) return;
+        if (result == PixError::EndOfBatch) return; // the host's next page starts another scan
         if (result != 0) ThrowError(result);
         if (!d.m_bSimulateBatchSep || m_bManySheets) return;
         d.m_iNumberOfPages = SidesOfSheet();

@@ -24,18 +24,23 @@ bool MayAskScanner(SDKDriverBaseC& driver, int feeder) {
     return !JobSep::DropsSheet(driver.TagGetLongNE(TagId::DetectJobSep, 0, JobSep::Off));
 }
 
+int LookForPage(SDKDriverBaseC& driver, bool& isLoaded) {
+    const auto scanSettings = StepOnHostThread(driver);
+    try {
+        isLoaded = driver.ScanPageLoaded(0);
+        return 0;
+    } catch (...) {
+        return CaughtError();
+    }
+}
+
 bool AskScanner(SDKDriverBaseC& driver) {
     driver.Join();
     driver.m_qScan.Open(); // for what the step tells of the page
     bool isLoaded = false;
-    int failure = 0;
+    int failure = PixError::EndOfBatch;
     driver.CopyTagsForScan();
-    try {
-        const auto scanSettings = StepOnHostThread(driver);
-        isLoaded = driver.ScanPageLoaded(0);
-    } catch (...) {
-        failure = CaughtError();
-    }
+    while (failure == PixError::EndOfBatch) failure = LookForPage(driver, isLoaded);
     driver.FreeTagScanCopies();
     if (failure == PixError::NoPage) {
         SDKDebugPrint(AppLog, "PageLoaded caught PIX_ERR_NOPAGE error\n");
@@ -166,7 +171,7 @@ void SDKDriverBaseC::StartPage(bool start) {
         if (type == SDK_MSG_SCAN_DONE) {
             SDKDebugPrint(AppLog, "StartPage got SDK_MSG_SCAN_DONE; starting again");
             ResetWindowSelection();
-            if (!start) return;
+            if (!opens) return;
         } else if (type == SDK_MSG_ERROR) {
             ResetWindowSelection();
             const auto& error = static_cast<const SDKMsgErrorC&>(*message);
