@@ -54,6 +54,16 @@ TEST(StopKey, EndsItsOwnStackAmongBlankBacks) {
         }
 }
 
+// The scanner has stopped its batch by then, yet the rest of the sheet is to come.
+TEST(StopKey, HidesNoJamBehindIt) {
+    MarkedScans host("WindowCountFront=2, ScanAhead=1, ScanAheadMaxPages=4");
+    host.Feed({{1, 0}, {2, 0}});
+    PressStopDuring(host, 1);
+    host.scanner.SetFault({"IMAGE", platform::PaperJam, 2});
+    EXPECT_EQ(host.ScanPage(), 0);
+    EXPECT_EQ(host.ScanPage(), PixError::Jam);
+}
+
 TEST(StopKey, BehindTheEndOfAStackLeavesTheNextWhole) {
     for (const char* const settings : {"ScanType=3", "ScanType=4", "TagBlankSkip=1", "PatchcodeEnable=1"})
         for (const bool hasJammed : {false, true}) {
