@@ -109,7 +109,7 @@ public:
     void ScanReadData(MsgPtr& message, int flags) override;
     void ScanPageFinish(int flags) override;
     bool IsSheetUnfinished() override;
-    int CountSidesLeft() override;
+    NextSide GetNextSide() override;
     void ScanBatchFinish(int flags) override;
     bool ScanPageLoaded(int flags) override;
     void ScanCancel(int flags) override;
@@ -172,7 +172,7 @@ public:
     bool ScanPageLoadedProc(int flags);
     void PreScanPageStart(int flags);
     bool ScanPageStartEnd(); // true: the page start ends here
-    void StopScanner();      // the scanner's half of SetScanStop: the page loop goes on
+    void EndScanAhead();     // the host gets what was scanned, and goes on page by page
 
     // driver/scan/batch.cpp
     void CheckElapsedTime(); // PixError::NoPage where the operator has stopped the stack

@@ -95,17 +95,16 @@ bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
 }
 
 // The code that the host must see is thrown. Where the operator feeds the sheets, an empty feeder is no error: the scan
-// waits for the next sheet or for the stop key. True: it goes on.
+// waits for the next sheet or for the stop key. True: the operator wants it to go on.
 bool ScanErrProc(Driver& d, int error) {
     constexpr int PollInterval = 500;
     const auto isStopped = [&] { return d.m_bBatchStopped || d.m_Keys.IsStopPressed(); };
+    const bool isLimited = d.m_ScannerState.Is(bScan) && d.m_wMaxDocuments != 0;
     SheetIsGone(d);
-    // Blank sides have used up a batch of limited length: the question begins another, a scan leaves that to the next.
-    if (error == PixError::WrongState && SkipsBlankPages(d) && d.m_wMaxDocuments != 0) {
-        if (!isStopped() && d.m_bInScanPageLoaded) return true;
-        if (!isStopped()) d.m_iNumberOfPages = 0;
-        ThrowError(PixError::NoPage);
-    }
+    // The scanner sends no more of a batch that blank sides have used up, or that the host has ended.
+    const bool isUsedUp = error == PixError::WrongState && SkipsBlankPages(d) && isLimited;
+    const bool isEnded = d.m_bEndsScanAhead.exchange(false) && error == PixError::NoPage;
+    if (isUsedUp || isEnded) ThrowError(isStopped() ? PixError::NoPage : PixError::EndOfBatch);
     if (error == PixError::CancelledAtPanel) error = PixError::Cancelled;
     if (error != PixError::NoPage || d.ManualFeedEx == 0 || !d.m_pKorPanel) ThrowError(error);
 

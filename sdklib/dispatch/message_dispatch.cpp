@@ -175,7 +175,7 @@ void RequireStarted(const Driver& driver) {
 }
 void StartPage(const Call& call) {
     RequireStarted(call.driver);
-    if (call.driver.m_ScanState != Driver::ScanTags) ForgetSeparator(call.driver);
+    if (call.driver.m_ScanState != Driver::ScanTags && !call.driver.IsPageWaiting()) ForgetSeparator(call.driver);
     call.driver.StartPage(true);
 }
 int IsPageLoaded(const Call& call) {
