@@ -179,7 +179,7 @@ public:
 
     // driver/scan/page_sequence.cpp
     void PageScan(int procCode);
-    void SetScanAhead(); // loads a sheet, starts its scan
+    void AskForPage(); // SCAN, or RESCAN of a kept sheet; loads one that is not loaded
 
     // driver/scan/feed_and_read.cpp
     void InitializeScanner();  // ready, eject; gives up quietly after ten tries
@@ -187,7 +187,7 @@ public:
     void CheckSheetLost();     // throws what took the fed sheet out of the scanner
     void FeedPage(bool waitOnPanel = false, bool firstLoad = false);
     void ScanConditionSetup();                                                       // unit, windows, scan mode
-    void PageProcessingSet(bool bothSides, bool front);                              // SCAN; marks the sides in process
+    void ScanSheet(bool bothSides, bool front);                                      // SCAN; marks the sides in process
     int ReadRound(SDKMsgDataC& data, const TranStatus& transfer);                    // 0 goes on; else the ending code
     virtual TranStatus ReadTransferByteCalc(int budget, const ImageForm& form = {}); // lines and bytes a read
     virtual int GetByteSync(const ImageForm& form = {});                             // bytes a line of one plane

@@ -48,7 +48,7 @@ void FindSizeInImage(Driver& d) {
 void BufferSide(Driver& d) {
     if (d.IsPageBuffered()) return;
     if (d.IsImageBlankSkip()) {
-        d.SetScanAhead();
+        d.AskForPage();
         SizeNotice(d);
         ReadPageToEnd(d);
     } else {
@@ -135,16 +135,7 @@ bool BlankSkipFunction(Driver& d, int procCode) {
     return true;
 }
 
-void PrepareBlankSkip(Driver& d, int procCode) {
-    if (d.IsPageBuffered()) return;
-    if (d.IsFirstScanSide()) d.FeedPage();
-    if (procCode != Continuation || d.m_ScannerState.Is(bParameterSet) || d.m_ScannerState.Is(bScan)) return;
-    d.SetScanAhead();
-}
-
 void CheckStopKey(Driver& d) {
     if (d.m_bScanStopRequest) ThrowError(PixError::NoPage);
     if (d.m_bStopKeyPending.exchange(false)) d.m_bScanStopRequest = true;
 }
-
-bool IsSideWaiting(Driver& d) { return d.m_ScannerState.Is(bScan) && d.m_PageProcessingSides.IsAny(); }

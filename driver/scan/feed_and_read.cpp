@@ -121,7 +121,7 @@ void SDK_DRIVERC::SendUserGamma() {
     send(back, {&GammaRedBack, &GammaGreenBack, &GammaBlueBack});
 }
 
-void SDK_DRIVERC::PageProcessingSet(bool bothSides, bool front) {
+void SDK_DRIVERC::ScanSheet(bool bothSides, bool front) {
     CheckSheetLost();
     if (Gamma == 1) SendUserGamma();
     ScanCommand(bothSides, front);

@@ -58,7 +58,7 @@ void PreReadPage(Driver& d, int procCode) {
     if (!SkipsBlankPages(d) && d.TagPreScan == 0 && procCode != Continuation) return;
     if (d.TagSpreadSize == 0 || d.m_pPageFrontImageBuffer.bMerged) return;
     d.RefreshSide();
-    d.SetScanAhead();
+    d.AskForPage();
     ReadPageToEnd(d);
     if (d.TagPreScan == 0) CopyPageToScanData(d);
     d.CheckPanelStop(procCode);
