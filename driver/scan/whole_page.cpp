@@ -24,7 +24,7 @@ static bool ReadPageBlock(Driver& d) {
     ImageBlock block = ReceiveBlock(d);
     const bool hasBothSides = d.m_bBothSides && d.GetDuplexType() != EachSideAStream;
     if (hasBothSides) {
-        WritePageData(d, block.data, block.isLast, true, true);
+        WritePageData(d, block.data, block.isLast, true);
     } else {
         WriteToPage(front, "m_pPageFrontImageBuffer.Write", block.data->GetData(), block.isLast);
         front.lLineBytes = block.lineBytes;

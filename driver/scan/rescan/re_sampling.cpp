@@ -105,8 +105,8 @@ bool IsReSamplingOn(Driver& d, const CFilterParams& requests) {
     return isOn;
 }
 
-bool SDK_DRIVERC::GetReSamplingAutoSizeOnly(int window) {
-    if (window == 0) window = Window;
+bool SDK_DRIVERC::GetReSamplingAutoSizeOnly() {
+    int window = Window;
     if (window == 0) window = 1;
     if (TagBlankSkip != 0 && m_bKor_Front == (ReverseScanType != 0)) window = -window;
     const int index = window > 0 ? window - 1 : WindowCountFront - window - 1;
