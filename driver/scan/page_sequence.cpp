@@ -44,7 +44,7 @@ std::unique_ptr<CFilterParams> JudgePage(Driver& d, int procCode, bool isRepeate
 }
 
 void ReadPageForSize(Driver& d) {
-    d.SetScanAhead();
+    d.AskForPage();
     SizeNotice(d);
 }
 
@@ -72,6 +72,14 @@ void FindPageSize(Driver& d, int procCode) {
     }
 }
 
+// Unless its sheet was taken in before: to be kept, or by the scanner's own feeding
+void ScanOrdinaryPage(Driver& d, int procCode) {
+    if (d.IsPageBuffered()) return;
+    if (d.IsFirstScanSide()) d.FeedPage();
+    if (procCode != Continuation || d.m_ScannerState.Is(bParameterSet) || d.m_ScannerState.Is(bScan)) return;
+    d.AskForPage();
+}
+
 // False: a blank side was the last one of its sheet, and the next sheet is to be judged by other settings.
 bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> requests) {
     d.RefreshSide();
@@ -83,7 +91,7 @@ bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
         if (!BlankSkipFunction(d, procCode)) return false;
     } else {
         if (procCode == Continuation) ReScanNotice(d, Notice::PatchCode);
-        PrepareBlankSkip(d, procCode); // an ordinary page is scanned here
+        ScanOrdinaryPage(d, procCode);
     }
     if (procCode != Continuation) return true;
     // Behind a blank side another one is in work, and its detectors may want other images.
@@ -162,9 +170,9 @@ void SDK_DRIVERC::PageScan(int procCode) {
     }
 }
 
-void SDK_DRIVERC::SetScanAhead() {
+void SDK_DRIVERC::AskForPage() {
     const bool isReSampled = IsReSampled();
-    if (isReSampled) SetReSamplingScanAhead(*this);
+    if (isReSampled) AskForImage(*this);
     const bool isStarted = m_ScannerState.Is(isReSampled ? bReSamplingScan : bScan);
     if (IsPageBuffered()) return;
     if (!m_Device.IsNoDevice() || m_nSimulatedNoPages == 0) FeedPage();
@@ -172,5 +180,5 @@ void SDK_DRIVERC::SetScanAhead() {
     if (isAhead ? isStarted : !IsFirstScanSide()) return;
     if (!m_ScannerState.Is(bParameterSet)) ScanConditionSetup();
     WriteDriverLog(isAhead ? "Scan Ahead ON" : "Scan Ahead OFF");
-    isReSampled ? ReScanSCSI_Scan(*this, m_bKor_Front) : PageProcessingSet(m_bBothSides, m_bKor_Front);
+    isReSampled ? ReScanSCSI_Scan(*this, m_bKor_Front) : ScanSheet(m_bBothSides, m_bKor_Front);
 }

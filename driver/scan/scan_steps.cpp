@@ -2,7 +2,6 @@
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/batch_separation.h"
-#include "driver/scan/blank_skip.h"
 #include "driver/scan/queue_traffic.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/sheet_life.h"
