@@ -102,10 +102,13 @@ PageSizeC::Sizes PageSizeC::SeedStore() {
 
 Choice PageSizeC::OwnChoice() {
     const auto sizes = GetSizes();
-    const std::string name = GetDefaultName();
-    const bool listed = std::ranges::count(*sizes, name, &StoredPageSize::name) != 0;
+    const auto isListed = [&](const std::string& name) {
+        return std::ranges::count(*sizes, name, &StoredPageSize::name) != 0;
+    };
+    std::string name = GetDefaultName();
+    if (!isListed(name)) name = driver.m_PaperSizeDefault.text; // the user has deleted his, or never had it
     const std::lock_guard lock(m_Lock);
-    return Texts(m_Texts, listed ? name : sizes->front().name);
+    return Texts(m_Texts, isListed(name) ? name : sizes->front().name);
 }
 std::string PageSizeC::GetDefaultName() {
     if (!driver.IsTwainHost()) return driver.DefaultPageSize.Read(0);

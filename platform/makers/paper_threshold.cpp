@@ -8,12 +8,13 @@
 namespace platform {
 
 namespace {
-constexpr int Paper = 200; // Leptonica's grey for paper that was evened
-constexpr int Tile = 8;    // pixels; the faint strokes' paper is looked for in tiles
+constexpr int Paper = 200;                     // Leptonica's grey for paper that was evened
+constexpr int TileWidth = 10, TileHeight = 15; // pixels, in which it looks for the paper's shade
+constexpr int Tile = 8;                        // in which the paper beside faint strokes is looked for
 
-// Leptonica looks at 5 x 5 tiles of 10 x 15 pixels. With less it gives up.
+// With less than 5 x 5 tiles it gives up.
 PixPtr RepeatedToFillTiles(PixPtr page) {
-    constexpr int LeastWidth = 50, LeastHeight = 75;
+    constexpr int LeastWidth = 5 * TileWidth, LeastHeight = 5 * TileHeight;
     const int width = pixGetWidth(page.get()), height = pixGetHeight(page.get());
     if (width >= LeastWidth && height >= LeastHeight) return page;
     PixPtr larger = Owned(pixCreate(std::max(width, LeastWidth), std::max(height, LeastHeight), 8));
@@ -24,7 +25,10 @@ PixPtr RepeatedToFillTiles(PixPtr page) {
 }
 
 PixPtr DarkPrint(PIX* grey, int level) {
-    const PixPtr even = Owned(pixBackgroundNormSimple(grey, nullptr, nullptr));
+    constexpr int DarkestPaper = 80; // below it lies a band with light letters
+    constexpr int PaperInTile = 40, SmoothedAcross = 2, SmoothedDown = 1;
+    const PixPtr even = Owned(pixBackgroundNorm(grey, nullptr, nullptr, TileWidth, TileHeight, DarkestPaper,
+                                                PaperInTile, Paper, SmoothedAcross, SmoothedDown));
     return Owned(pixThresholdToBinary(even.get(), level));
 }
 
@@ -34,11 +38,11 @@ PixPtr Darkest(const PixPtr& tiles, int around) { return Owned(pixErodeGray(tile
 // For each tile the grey below which a pixel belongs to a stroke. Beside darker print that is half-way to the paper:
 // such print gets no bolder, and its shadows stay white.
 PixPtr StrokeLevels(PIX* grey, int level) {
-    constexpr int WidestStroke = 5, Nearby = 7; // tiles
+    constexpr int WidestStroke = 5, BesidePaper = 7, BesidePrint = 3; // tiles
     const PixPtr half = Owned(pixScaleAreaMap2(grey));
     const PixPtr mean = Owned(pixScaleAreaMap(half.get(), 2.0F / Tile, 2.0F / Tile));
-    const PixPtr paper = Darkest(Lightest(mean, WidestStroke), Nearby);
-    const PixPtr print = Darkest(Owned(pixScaleGrayMinMax(half.get(), Tile / 2, Tile / 2, L_CHOOSE_MIN)), Nearby);
+    const PixPtr paper = Darkest(Lightest(mean, WidestStroke), BesidePaper);
+    const PixPtr print = Darkest(Owned(pixScaleGrayMinMax(half.get(), Tile / 2, Tile / 2, L_CHOOSE_MIN)), BesidePrint);
     PixPtr levels = Owned(pixCopy(nullptr, paper.get()));
     for (int y = 0; y < pixGetHeight(levels.get()); ++y)
         for (int x = 0; x < pixGetWidth(levels.get()); ++x) {

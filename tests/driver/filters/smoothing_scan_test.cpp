@@ -18,6 +18,7 @@ int DustyPrint(int x, int y) { return IsDot(x, y) ? 10 : Print(x, y); }
 int ShadedPrint(int x, int y) { return Print(x, y) * (Width * 10 - x * 6) / (Width * 10); } // down to 40 %
 int FaintPrint(int x, int y) { return std::max(Print(x, y), 180); }
 int FaintBelowDark(int x, int y) { return y < Length / 2 ? Print(x, y) : FaintPrint(x, y); }
+int LightOnDarkHead(int x, int y) { return y > 200 ? Print(x, y) : y < 60 && Print(x, y) < 128 ? 250 : 70; }
 int FaintBesideField(int x, int y) { return x < Width / 2 ? FaintPrint(x, y) : std::min(Print(x, y), 160); }
 
 struct Host : ScanningHost {
@@ -95,8 +96,10 @@ TEST(SmoothingScan, TextEnhancementFindsShadedAndFaintPrint) {
     for (const char* mode : {"0", "1", "7"}) {
         Host host(1, [=] { UseTextMode(mode); });
         const auto clean = host.Bytes(Print);
+        const auto darkHead = host.Bytes(LightOnDarkHead);
         EXPECT_LT(FMeasure(host.Bytes(ShadedPrint), clean), 0.7);
         host.Set("FilterTextEnhanced", 1);
+        EXPECT_GT(FMeasure(host.Bytes(LightOnDarkHead), darkHead), 0.95) << mode;
         for (const auto& picture : {ShadedPrint, FaintPrint, FaintBelowDark, FaintBesideField})
             EXPECT_GT(FMeasure(host.Bytes(picture), clean), 0.95) << mode;
         host.Set("TagGomiErase", 1);
