@@ -50,8 +50,8 @@ void SDK_DRIVERC::LogWindowGeometry(const char* title) {
 ChosenSide ChooseSide(Driver& d) {
     const bool isFrontFirst = d.ReverseScanType == 0;
     const FrontBackFlags& toCome = d.m_PageProcessingSides;
-    // What was scanned for both sides gives both, whatever the settings say by now.
-    if (d.OwnsScan() && d.m_bBothSides && toCome.IsAny()) return {toCome.IsBoth() ? isFrontFirst : toCome.front, true};
+    // The sheet gives the sides for which it was scanned, whatever the settings say by now.
+    if (d.OwnsScan() && toCome.IsAny()) return {toCome.IsBoth() ? isFrontFirst : toCome.front, d.m_bBothSides};
     const int code = d.TagReadPage;
     if (code & (SidesCode::Flatbed | SidesCode::AutomaticPlace)) return {true, false};
     if (!(code & SidesCode::BothSides)) return {!(code & SidesCode::BackFirst), d.TagSpreadSize != 0};
