@@ -13,6 +13,7 @@ public:
     constexpr int AsSetting() const { return m_Quarters + 1; }
     constexpr bool IsSideways() const { return m_Quarters % 2 != 0; }
     constexpr Turn Inverse() const { return Turn(-m_Quarters); }
+    constexpr Turn operator+(Turn further) const { return Turn(m_Quarters + further.m_Quarters); }
     constexpr bool operator==(const Turn&) const = default;
 
 private:

@@ -18,6 +18,7 @@ constexpr int RangeFlag = 0x20000, ListFlag = 0x40000;
 constexpr int FirstEntry = 0xFFFF, LastEntry = 0xFFFE, Step = 0xFFFD; // instead of a number, in a range
 constexpr int ShortRange = 25; // a range of so many values is told one by one: they may have names
 constexpr int TextType = 2;
+const TagFacts Scanner{"Config_1", 1537, ""};
 
 // An identifier stands in the low word, an index or a length in the high one.
 constexpr int Packed(int id, int index = 0) { return int((unsigned(index) << 16) | unsigned(id)); }
@@ -181,8 +182,8 @@ void Driver::Set(const TagFacts& tag, const std::string& value) {
     const bool allowed = choices.kind == Choices::Anything || known || (choices.kind == Choices::Number && number) ||
                          (choices.kind == Choices::Range && number && choices.Allow(*number));
     if (!allowed)
-        throw std::runtime_error(tag.name + " cannot be \"" + value +
-                                 "\" with this scanner and the other settings. Allowed: " + Allowed(tag) + ".");
+        throw std::runtime_error(tag.name + " cannot be \"" + value + "\" with the " + Get(Scanner) +
+                                 " and the other settings. Allowed: " + Allowed(tag) + ".");
     std::string text = known ? *known : value;
     const int answer = Ask(Message::SetText, Packed(tag.id), text.data());
     if (ErrorCode(answer) == WrongValue) // of a text the driver tells no more

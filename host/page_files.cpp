@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <png.h>
 #include <tiffio.h>
+#include <unistd.h>
 #include <utility>
 
 namespace host {
@@ -109,7 +110,8 @@ private:
     void WritePixels(const Page& page, const PageFile& file) override {
         const bool bitmap = page.bits == 1 && page.samples == 1;
         const int kind = bitmap ? 4 : page.samples == 3 ? 6 : 5;
-        std::fprintf(file, "P%d\n%d %d\n", kind, page.width, CompleteLines(page));
+        std::fprintf(file, "P%d\n# %g x %g dpi\n%d %d\n", kind, page.xResolution, page.yResolution, page.width,
+                     CompleteLines(page));
         if (!bitmap) std::fprintf(file, "%d\n", (1 << page.bits) - 1);
         const size_t size = page.LineBytes();
         const bool invert = bitmap ? page.photometric != 0 : page.photometric == 0; // here 1 is black
@@ -120,7 +122,7 @@ private:
     }
 };
 
-// ---- One file for all ----
+// ---- One file for all, or a further one where the pages are too many ----
 class TiffFile : public PageWriter {
 public:
     explicit TiffFile(std::string folder) : m_Folder(std::move(folder)), m_Tiff(nullptr, TIFFCleanup) {}
@@ -133,8 +135,7 @@ public:
     }
     void Write(const Page& page, const PageNumber&) override {
         errno = 0; // the library does not always tell a reason
-        if (m_Tiff && std::filesystem::file_size(m_Path + ".part") + 2 * page.data.size() > UINT32_MAX)
-            Finish(); // no TIFF file is larger: the rest goes to the next one
+        if (m_Tiff && std::filesystem::file_size(m_Path + ".part") > HalfOfATiff) Finish(); // the next one goes on
         if (!m_Tiff) Open();
         const bool colour = page.samples == 3;
         const int compression = page.IsJpeg()    ? COMPRESSION_JPEG
@@ -164,11 +165,17 @@ public:
                     Fail(m_Path);
         }
         if (!TIFFWriteDirectory(m_Tiff.get())) Fail(m_Path);
-        m_bHasPages = true;
+        NoteWholePage();
     }
     void Finish() override {
         m_Tiff.reset();
-        if (const auto file = std::exchange(m_File, nullptr); file && m_bHasPages) file->Finish();
+        const auto file = std::exchange(m_File, nullptr);
+        if (!file || !m_WholePages) return;
+        // A page that failed, as on a full disk, has left a part of itself, and the last whole one leads there.
+        constexpr uint32_t None = 0;
+        if (pwrite(fileno(*file), &None, sizeof None, m_LinkToNext) < 0 || ftruncate(fileno(*file), m_WholePages) != 0)
+            Fail(m_Path);
+        file->Finish();
     }
 
 private:
@@ -186,11 +193,26 @@ private:
         m_File = std::make_unique<PageFile>(m_Path);
         m_Tiff.reset(TIFFFdOpen(fileno(*m_File), m_Path.c_str(), "w"));
         if (!m_Tiff) Fail(m_Path);
+        m_WholePages = 0;
+        m_LinkToNext = 4; // in the header
     }
+    void NoteWholePage() {
+        uint32_t directory = 0;
+        uint16_t fields = 0;
+        constexpr int FieldSize = 12;
+        const int file = fileno(*m_File);
+        if (pread(file, &directory, sizeof directory, m_LinkToNext) < 0 ||
+            pread(file, &fields, sizeof fields, directory) < 0)
+            Fail(m_Path);
+        m_LinkToNext = off_t(directory) + off_t(sizeof fields) + fields * FieldSize;
+        m_WholePages = lseek(file, 0, SEEK_END);
+    }
+    static constexpr auto HalfOfATiff = UINT32_MAX / 2; // the largest page has room in the other half
     template <class Value> void Set(uint32_t field, Value value) { TIFFSetField(m_Tiff.get(), field, value); }
     std::string m_Folder, m_Path;
     std::unique_ptr<PageFile> m_File;
-    bool m_bHasPages = false;
+    off_t m_WholePages = 0; // where they end
+    off_t m_LinkToNext = 0; // the place that holds where the next page's fields begin; 0 there: it was the last
     std::unique_ptr<TIFF, void (*)(TIFF*)> m_Tiff;
 };
 } // namespace

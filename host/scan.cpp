@@ -1,9 +1,7 @@
 // scan: scans what lies in the feeder and writes each page as a file
 #include "host/page_files.h"
 #include "platform/scanner/sheets.h"
-#include <atomic>
 #include <cerrno>
-#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <fcntl.h>
@@ -69,7 +67,7 @@ Options ReadOptions(int count, char** words) {
     for (int i = 1; i < count; ++i) {
         const std::string word = words[i];
         const auto value = [&] {
-            if (++i == count) throw UsageError(word + " needs a value");
+            if (++i == count || !*words[i]) throw UsageError(word + " needs a value");
             return std::string(words[i]);
         };
         // clang-format off
@@ -129,15 +127,12 @@ SheetLayout ReadLayout(Driver& driver, const TagList& tags) {
             .backWindows = read("WindowCountBack")};
 }
 
-// Among the sheets the pages would replace pictures, and be fed with the next scan.
+// Among the sheets the pages would replace pictures, and be fed with the next scan. Folders within are never fed.
 void KeepFromSheets(const std::string& out) {
     const char* const sheets = std::getenv(SheetsVariable);
-    if (!sheets) return;
     std::error_code missing;
-    std::filesystem::path folder = std::filesystem::weakly_canonical(std::filesystem::absolute(out));
-    for (; !equivalent(folder, sheets, missing); folder = folder.parent_path())
-        if (!folder.has_relative_path()) return;
-    throw UsageError("The pages cannot go to " + out + ": the sheets lie there. Choose another folder with --out");
+    if (sheets && std::filesystem::equivalent(out, sheets, missing))
+        throw UsageError("The pages cannot go to " + out + ": the sheets lie there. Choose another folder with --out");
 }
 
 // Kept until the program ends: two scans at once would give their pages the same names.
@@ -147,26 +142,15 @@ void TakeFolder(const std::string& out) {
         throw UsageError("Another scan writes its pages to " + out + ". Choose another folder with --out");
 }
 
-// Ctrl-C ends the scan, and the pages that are there are kept. A second one ends the program at once.
+// Whoever wants the program to end gets the pages so far, whole: a page more is soon written, and nothing cuts it off.
 volatile std::sig_atomic_t stopSignal = 0;
 int Stopped() { return stopSignal ? Cancelled : 0; }
-
-void EndBy(int number) {
-    std::signal(number, SIG_DFL);
-    std::raise(number);
-}
 void Stop(int number) {
-    using namespace std::chrono;
-    constexpr milliseconds SamePress(100); // `timeout` sends its signal twice
-    static std::atomic<steady_clock::rep> first = 0;
-    const auto now = steady_clock::now().time_since_epoch();
-    steady_clock::rep before = 0;
-    if (number == SIGPIPE) { // Ctrl-C ends `tee`, too, and the next line that is written meets a closed pipe
-        if (!stopSignal) stopSignal = number;
-    } else if (first.compare_exchange_strong(before, now.count()) || now - steady_clock::duration(before) < SamePress)
-        stopSignal = number;
-    else
-        EndBy(number);
+    if (!stopSignal) stopSignal = number; // Ctrl-C ends the reader of a pipe, too: what follows is only its echo
+}
+void ListenForStop() {
+    for (const int number : {SIGINT, SIGTERM, SIGHUP, SIGPIPE})
+        if (std::signal(number, Stop) == SIG_IGN) std::signal(number, SIG_IGN); // as behind `nohup`
 }
 
 void Scan(Driver& driver, PageWriter& writer, PageCounter counter) {
@@ -207,9 +191,11 @@ int Run(const Options& options) {
     const auto writer = PageWriter::Create(options.format, options.out);
     if (!writer) throw UsageError("The format can be png, tiff or pnm, not \"" + options.format + "\"");
     TakeFolder(options.out);
-    for (const int number : {SIGINT, SIGTERM, SIGPIPE}) std::signal(number, Stop);
+    ListenForStop();
     driver.Send(Message::SetLong, tags.IdOf("YieldProc"), reinterpret_cast<const void*>(Stopped));
     Scan(driver, *writer, PageCounter(ReadLayout(driver, tags), writer->LastSheet()));
+    if (const int cut = platform::SheetsCut())
+        std::cerr << "Larger than the page: " << cut << ". --set TagAutoSize=1 takes each sheet whole.\n";
     const int leftOut = platform::PicturesLeftOut();
     if (leftOut) std::cerr << "Not everything was scanned. Files named above: " << leftOut << '\n';
     return leftOut ? 1 : 0;
@@ -234,6 +220,9 @@ static int RunAndTell(int count, char** words) {
 
 int main(int count, char** words) {
     const int status = RunAndTell(count, words);
-    if (stopSignal) EndBy(stopSignal); // whoever started the program sees why it ended
+    if (stopSignal) { // whoever started the program sees why it ended
+        std::signal(stopSignal, SIG_DFL);
+        std::raise(stopSignal);
+    }
     return status;
 }

@@ -3,6 +3,7 @@
 #include "platform/windows.h"
 #include "sdklib/controls/dialog_limits.h"
 #include "sdklib/dispatch/module_record.h"
+#include "sdklib/setscan_ini.h"
 #include "sdklib/stream/thresholder.h"
 #include "sdklib/tags/journal.h"
 #include <atomic>
@@ -29,6 +30,7 @@ struct FrameworkState {
     std::atomic<bool> m_bDriverStarted = false;
     bool m_bInitializingTags = false;
     Journal m_Journal;
+    UnkeptTexts m_UnkeptTexts;
     struct {
         bool built = false;        // the list holds the scanners found last
         bool useConfigured = true; // any text goes: the scanners are not looked for

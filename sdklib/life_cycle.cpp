@@ -95,7 +95,7 @@ bool ConfigureOnlyScanner(SDKDriverBaseC& driver) {
     if (found.kind == ChoiceKind::List && found.GetCount() == 1) {
         const std::string scanner = found.GetAscii(0); // "Orvik TQ-3410 on SCSI 3"
         if (scanner != Translate(&driver, "No Devices Found")) {
-            connection->SetAscii(scanner);
+            EvenIfUnkept([&] { connection->SetAscii(scanner); });
             if (const int model = FindModelAtStart(scanner); model >= 0) {
                 driver.TagSetAscii(TagId::ScannerID, ModelName(model));
                 driver.m_nModelStringId = model;

@@ -60,7 +60,7 @@ void SetFormatOfCaller(Driver& driver, WindowData& window, int samples, int bits
 // The text was found upside down or sideways: the image is turned so that it can be read, if the user's turn allows it.
 Turn UprightRotation(Driver& driver) {
     const Turn ofUser = Turn::OfSetting(driver.TotalOrientation).Inverse();
-    const Turn upright = Turn::OfDegrees(ofUser.Degrees() - Turn::OfSetting(driver.RecognizedAngle).Degrees());
+    const Turn upright = ofUser + Turn::OfSetting(driver.RecognizedAngle).Inverse();
     return upright.IsSideways() == ofUser.IsSideways() ? upright : ofUser;
 }
 

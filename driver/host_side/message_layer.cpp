@@ -378,23 +378,6 @@ void AfterPaperQuestion(HostCall& call, int code) {
 
 void EjectSheetsAhead(HostCall& call, int) { call.driver.GiveUpSheets(); }
 
-// A host that asks for several windows of a side takes several streams, and one that sets a separation handles it.
-void NoteHostsAbility(HostCall& call, int code) {
-    Driver& driver = call.driver;
-    if (code != 0) return;
-    switch (call.Id()) {
-    case TagId::WindowCountFront:
-    case TagId::WindowCountBack:
-        if (std::max(driver.WindowCountFront.Stored(0), driver.WindowCountBack.Stored(0)) > 1)
-            KorHostInfo::SetMultiStreamApp(1);
-        return;
-    case TagId::DetectJobSep:
-        if (driver.DetectJobSep.Stored(0) != 0) KorHostInfo::SetBatchSepApp(1);
-        return;
-    default: return;
-    }
-}
-
 // What others hear of a new value, once it is set
 void AfterSetLong(HostCall& call, int code) {
     Driver& driver = call.driver;
@@ -411,7 +394,7 @@ void AfterSetLong(HostCall& call, int code) {
         return;
     case TagId::ScannerPanelCounter: return sendCounter(driver.ScannerPanelCounter);
     case TagId::ScannerTotalCounter: return sendCounter(driver.ScannerTotalCounter);
-    default: return NoteHostsAbility(call, code);
+    default: return;
     }
 }
 
@@ -420,11 +403,15 @@ struct PostHandler {
     void (*handle)(HostCall&, int code);
 };
 constexpr PostHandler PostHandlers[] = {
-    {PixDrv::SetNext, WaitForFilterThread},   {PixDrv::GetLong, AnswerHostsId},
-    {PixDrv::SetAscii, NoteHostsAbility},     {PixDrv::SetLong, AfterSetLong},
-    {PixDrv::NewStack, AfterNewStack},        {PixDrv::NewZone, LeaveRunZone},
-    {PixDrv::EndStack, AfterEndStack},        {PixDrv::Data, AfterData},
-    {PixDrv::PageLoaded, AfterPaperQuestion}, {PixDrv::ScanAheadClear, EjectSheetsAhead},
+    {PixDrv::SetNext, WaitForFilterThread},
+    {PixDrv::GetLong, AnswerHostsId},
+    {PixDrv::SetLong, AfterSetLong},
+    {PixDrv::NewStack, AfterNewStack},
+    {PixDrv::NewZone, LeaveRunZone},
+    {PixDrv::EndStack, AfterEndStack},
+    {PixDrv::Data, AfterData},
+    {PixDrv::PageLoaded, AfterPaperQuestion},
+    {PixDrv::ScanAheadClear, EjectSheetsAhead},
 };
 
 // Nothing that a message throws may reach the host's own code.

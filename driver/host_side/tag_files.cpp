@@ -59,7 +59,7 @@ void SDK_DRIVERC::TagSaveFileEx(const WriteProfileProc& write, const char* file)
         return;
     }
     LogStart("TagSaveFileEx", write);
-    if (!m_bInPanelPrescan) ScanReadPanel();
+    if (!m_bInPanelPrescan && !IsScanOpen()) ScanReadPanel(); // a scan wants the operator's keys and changes itself
     std::string ownFile;
     const auto writeEscaped = [&](const char* section, const char* key, const char* value, const char* toFile) {
         WriteDriverLogF("  %s=%.255s", key, value);

@@ -47,11 +47,6 @@ template <auto setting, bool isOn> void Switch(Driver& d, const PanelControlInfo
     d.*setting = (change.value != 0) == isOn;
 }
 template <auto setting> void SetNumber(Driver& d, const PanelControlInfo& change) { d.*setting = change.value; }
-// The viewer works on one window, but the backs of its sheet come in the same resolution.
-void SetResolution(Driver& d, const PanelControlInfo& change) {
-    const Selected all(d.Window, 0);
-    d.XResolution = change.value;
-}
 // The list holds the names in the user's language.
 void SetPageSize(Driver& d, const PanelControlInfo& change) {
     if (!change.text) ThrowError(PixError::Parameter);
@@ -93,7 +88,7 @@ constexpr Control Controls[] = {
     {PanelControl::PageSize,         "Page Size",     Form::List,           TagId::PageSize,    Tag<&Driver::PageSizeEx>,
         SetPageSize},
     {PanelControl::Resolution,       "Dots per inch", Form::List,           TagId::XResolution, Tag<&Driver::XResolution>,
-        SetResolution},
+        SetNumber<&Driver::XResolution>},
     {PanelControl::Prescan,          "Prescan",       Form::CheckedWhenOn,  TagId::PreScan,     Tag<&Driver::TagPreScan>,
         Switch<&Driver::TagPreScan, true>}};
 // clang-format on
@@ -228,7 +223,7 @@ int KorPanelC::_ReceiveSettings(const PanelControlInfo* change) {
     const ReceivedChange received(m_Driver);
     const auto* const control = std::ranges::find(Controls, change->control, &Control::id);
     if (control == std::end(Controls)) return PixError::Parameter;
-    const Selected window(m_Driver.Window, m_Driver.m_bInPanelPrescan ? 1 : 0);
+    const Selected allWindows(m_Driver.Window, 0);
     const ChangesOf operators(m_Driver, m_nSincePicture);
     control->apply(m_Driver, *change);
     return 0;

@@ -103,23 +103,6 @@ void SDK_DRIVERC::ScanReadPanel() {
 }
 
 namespace {
-// The viewer works on the first window of the front. What the operator has found there counts for the whole sheet.
-void SpreadPrescanSettings(Driver& d) {
-    Selected window(d.Window, 1);
-    d.BrightnessManualFront = int(d.BrightnessManual);
-    d.BrightnessManualBack = int(d.BrightnessManual);
-    for (LongTag* level : {&d.BrightnessManual, &d.BrightnessManualFront, &d.BrightnessManualBack, &d.ContrastManual}) {
-        const int value = level->Read(0);
-        const Selected all(d.Window, 0);
-        d.WriteAllWindows(*level, 0, value);
-    }
-    for (LongTag* automatic : {&d.BrightnessAuto, &d.ContrastAuto}) {
-        const int isOn = *automatic;
-        const Selected all(d.Window, 0);
-        *automatic = isOn;
-    }
-}
-
 // The value is set once more for the settings that follow it. With all windows selected, that would give the first
 // one's value to all.
 void SyncTagValueSets(LongTag& tag) {
@@ -135,7 +118,6 @@ void PutSettingToNextPage(Driver& d) {
     WriteDriverLog("PutSettingToNextPage");
     const CCritSecLock lock(d.m_csPanelSettings);
     const ChangesOf operators(d, d.m_pKorPanel->GetChangesMark());
-    if (isPrescan) SpreadPrescanSettings(d);
     for (LongTag* tag : std::initializer_list<LongTag*>{
              &d.BrightnessAuto, &d.ContrastAuto, &d.AEAdjustment, &d.TextEnhanceBrightness, &d.FilterAscBrightness,
              &d.BrightnessManual, &d.BrightnessManualFront, &d.BrightnessManualBack, &d.ContrastManual})

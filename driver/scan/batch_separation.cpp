@@ -32,15 +32,11 @@ int FindPatchCode(Driver& d, CPageImageBuffer& page, bool assumeUpright) {
     CImageInfo image = CImageInfo::View(*page.pPage);
     image.SetPolarity(page.pPage->IsWhiteZero() != form.IsReversed());
     SaveDebugImage(image, "patchcode");
-    const int turn = d.KorScanOrientation;
-    const PatchSearch search{.xRes = image.GetXResolution(),
-                             .yRes = image.GetYResolution(),
-                             .pageWidth = SheetExtent(form.PaperWidth, form.ScanPageWidth, image.GetWidth()),
-                             .pageLength = SheetExtent(form.PaperLength, form.ScanPageLength, image.GetHeight()),
-                             .pageOrientation = turn,
-                             .width = image.GetWidth(),
-                             .length = image.GetHeight(),
-                             .detOrientation = ((assumeUpright ? 1 : turn) + d.PatchOrientation - 2) % 4 + 1,
+    const Turn sheet = Turn::OfSetting(d.KorScanOrientation);
+    const PatchSearch search{.sheetWidth = SheetExtent(form.PaperWidth, form.ScanPageWidth, image.GetWidth()),
+                             .sheetLength = SheetExtent(form.PaperLength, form.ScanPageLength, image.GetHeight()),
+                             .sheet = sheet,
+                             .edge = Turn::OfSetting(d.PatchOrientation) + (assumeUpright ? Turn() : sheet),
                              .patchTypes = d.DetectPatchType};
     return DetectPatchCode(image, search, d.Marginmm);
 }

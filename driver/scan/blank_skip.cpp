@@ -56,7 +56,7 @@ void BufferSide(Driver& d) {
 
 // Its few bars do not make a separator blank.
 bool IsSeparator(Driver& d, bool asFed) {
-    if (d.m_lDetectJobSepMode == 0 || d.PatchcodeEnable != 1) return false;
+    if (!SeparatesByPatchCode(d)) return false;
     return d.m_Patch.IsLookedAt() || DetectPatchCodeSeparator(d, d.GetPageImageBuffer(), asFed);
 }
 

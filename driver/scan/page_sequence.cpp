@@ -11,16 +11,23 @@
 #include "driver/scan/sheet_life.h"
 #include "driver/scan/whole_page.h"
 #include "driver/sdk_driver.h"
+#include <cstdlib>
 
 namespace {
-void LogState(const ScannerState& state, bool isJudged) {
+// The names are those that readers of logs know. Each value is asked of whatever holds it today.
+void LogState(Driver& d) {
     if (!IsDriverLogOn()) return;
-    const auto is = [&](ScannerStateFlag flag) { return int(state.Is(flag)); };
+    const auto is = [&](ScannerStateFlag flag) { return int(d.m_ScannerState.Is(flag)); };
+    const bool isMultiScanDone = d.IsReSampled() && std::abs(d.Window) > 1; // for the side's first window
     WriteDriverLog("ScannerState are");
-    WriteDriverLogF("  bScan=%d  bStartParameterSet=%d  bParameterSet=%d", is(bScan), is(bStartParameterSet),
-                    is(bParameterSet));
-    WriteDriverLogF("  bReSamplingScan=%d  bReSamplingParameterSet=%d  bPreScanDoneYes=%d  bBlankSkipProcDoneYes=%d",
-                    is(bReSamplingScan), is(bReSamplingParameterSet), is(bPreScanDoneYes), isJudged);
+    WriteDriverLogF("  bScan=%d  bAhead=%d  bPepaerCheck=%d  bFrontBack=%d  bDataReceptionInAhead=%d", is(bScan),
+                    d.m_bScanAheadActive.load(), d.m_bPageFed, d.m_bBothSides, d.IsPageBuffered());
+    WriteDriverLogF("  bStartParameterSet=%d  bParameterSet=%d  bBatchSepChack=%d  bBatchSepExec=%d",
+                    is(bStartParameterSet), is(bParameterSet), d.m_NewJob.IsWanted(), d.m_NewJob.IsHostToBeTold());
+    WriteDriverLogF("  bReSamplingScan=%d  bReSamplingParameterSet=%d  bPreScanDoneYes=%d  bMultiScanProcDoneYes=%d",
+                    is(bReSamplingScan), is(bReSamplingParameterSet), is(bPreScanDoneYes), isMultiScanDone);
+    WriteDriverLogF("  bBlankSkipProcDoneYes=%d  bStartSCSIReadDataSendDoneYes=%d", d.Side().isJudged,
+                    d.m_lImageBytes > 0);
 }
 
 // The question for paper starts a scan only where its answer depends on what is on the sheet, or a prescan follows.
@@ -130,7 +137,7 @@ bool ScanErrProc(Driver& d, int error) {
 void SDK_DRIVERC::PageScan(int procCode) {
     constexpr int ForNextSheet = 256;
     WriteDriverLogF("PageScanCommon Start    ->   Proc Code = %d", procCode);
-    LogState(m_ScannerState, Side().isJudged);
+    LogState(*this);
     if (!m_NewJob.IsWanted() && !m_ScannerState.Is(bScan) && (GetScannerStatus(ForNextSheet) & PanelSeparation))
         m_NewJob.Ask(false);
 

@@ -177,9 +177,10 @@ void SDK_DRIVERC::PreScanPageStart(int) {
 bool SDK_DRIVERC::ScanPageStartEnd() {
     PageScan(Continuation); // the operator may ask for a new job meanwhile
     if (!m_NewJob.IsHostToBeTold()) return false;
-    m_NewJob.TellHost(m_nWindow == WindowCountFront);
     m_bScanAheadActive = ScanAhead == 1;
     WriteDriverLogF("HandleBatchSep No. %d", int(DetectJobSep));
+    m_NewJob.TellHost(m_nWindow == WindowCountFront);
+    WriteDriverLog("HandleBatchSep() Issue");
     WriteDriverLog("ScanPageStart END");
     return true;
 }

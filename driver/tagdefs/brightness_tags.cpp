@@ -28,7 +28,7 @@ static int ReadBrightness(LongTag& tag, int index) {
 // The scan's follows it: dialogs give that one to the back and to further windows.
 static void SetBrightness(LongTag& tag, int index, const int& value) {
     Driver& d = tag.driver;
-    const int nearest = value < BrightnessIsAuto ? tag.GetChoice().GetLong(Choice::First) : value;
+    const int nearest = NearestFolded(tag, value, BrightnessIsAuto);
     WriteFolded<&Driver::BrightnessAuto, &Driver::BrightnessManual, BrightnessIsAuto>(tag, index, nearest);
     if (d.FilterTextEnhanced != 0 && nearest != BrightnessIsAuto)
         d.TextEnhanceBrightness.SetLong(index, BrightnessLevel(d, nearest));

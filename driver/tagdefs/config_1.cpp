@@ -17,10 +17,10 @@ Choice Config_1C::OwnChoice() {
 }
 
 void Config_1C::WriteOwn(int index, const std::string& scanner) {
+    Store(index, scanner);
     const size_t on = scanner.rfind(On, scanner.size() - std::min(scanner.size(), On.size() + 1));
     if (on != scanner.npos && on + On.size() < scanner.size())
         WriteSetscanTexts(driver, {{"Model", scanner.substr(0, on)}, {"Connection", scanner.substr(on + On.size())}});
-    Store(index, scanner);
 }
 void Config_1C::SetDefaultOne() {
     SetAscii(ReadSetscanText(driver, "Model") + std::string(On) + ReadSetscanText(driver, "Connection"));

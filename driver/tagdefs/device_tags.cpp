@@ -76,6 +76,7 @@ static std::string WindowText(Driver& driver, int window) {
 static void SetWindowCount(LongTag& tag, int index, const int& count) {
     WriteDriverLogF("%s.SetLong(%d)", tag.GetName(), count);
     tag.Store(index, count);
+    if (tag.GetLong(index) > 1) KorHostInfo::SetMultiStreamApp(1); // the program takes several streams
 }
 
 // clang-format off

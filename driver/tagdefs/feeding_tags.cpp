@@ -18,7 +18,9 @@ static void SetJobSep(LongTag& tag, int index, const int& mode) {
     const int before = tag.GetLong(index);
     tag.Store(index, mode);
     const int now = tag.GetLong(index);
-    if (now == before || now == 0 || d.TagBatchPartitionEx != 0) return;
+    if (now == before || now == 0) return;
+    if (before == 0) KorHostInfo::SetBatchSepApp(1); // a program in which it was switched on can use it
+    if (d.TagBatchPartitionEx != 0) return;
     Busy setter(tag);
     d.TagBatchPartitionEx = 0x10000; // patch codes separate, if nothing else does
 }

@@ -13,7 +13,9 @@ static std::string DotsPerInch(Driver& driver, Rational resolution) {
     return TranslateFormat(&driver, "%d dpi", resolution.IntegerPart());
 }
 
-static int TurnsBetween(int from, int to) { return ((to - from) & 3) + 1; }
+static int TurnsBetween(int from, int to) {
+    return (Turn::OfSetting(to) + Turn::OfSetting(from).Inverse()).AsSetting();
+}
 // Two and three bits a pixel are delivered as they were scanned.
 static bool CannotTurnImage(Driver& driver) {
     const int bits = driver.BitsPerSample;
@@ -61,7 +63,7 @@ static void SetDataOrientation(LongTag& tag, int index, const int& value) {
     if (value == before) return;
     tag.Store(index, value);
     tag.driver.ResetScanArea();
-    if (value % 2 != before % 2) tag.driver.SearchWholePage();
+    if (Turn::OfSetting(value).IsSideways() != Turn::OfSetting(before).IsSideways()) tag.driver.SearchWholePage();
 }
 
 static Choice PageOrientations(Driver& driver) {

@@ -19,7 +19,8 @@ static void SettleForHost(SDK_DRIVERC& driver) {
         driver.WindowCountFront = 1;
         driver.WindowCountBack = 1;
     }
-    if (driver.IsTwainHost() && !host.bBatchSepApp) driver.DetectJobSep = 0;
+    if (driver.IsTwainHost() && !host.bBatchSepApp) // nor is there any more that needs it
+        for (LongTag* tag : {&driver.TagBatchPartition, &driver.PatchcodeEnable, &driver.DetectJobSep}) *tag = 0;
 }
 
 void SettleLoaded(SDK_DRIVERC& driver) {

@@ -102,10 +102,13 @@ PageSizeC::Sizes PageSizeC::SeedStore() {
 
 Choice PageSizeC::OwnChoice() {
     const auto sizes = GetSizes();
-    const std::string name = GetDefaultName();
-    const bool listed = std::ranges::count(*sizes, name, &StoredPageSize::name) != 0;
+    const auto isListed = [&](const std::string& name) {
+        return std::ranges::count(*sizes, name, &StoredPageSize::name) != 0;
+    };
+    std::string name = GetDefaultName();
+    if (!isListed(name)) name = driver.m_PaperSizeDefault.text; // the user has deleted his, or never had it
     const std::lock_guard lock(m_Lock);
-    return Texts(m_Texts, listed ? name : sizes->front().name);
+    return Texts(m_Texts, isListed(name) ? name : sizes->front().name);
 }
 std::string PageSizeC::GetDefaultName() {
     if (!driver.IsTwainHost()) return driver.DefaultPageSize.Read(0);
@@ -197,9 +200,8 @@ Choice DefaultPageSizeC::OwnChoice() {
     return Texts(driver.m_pPaperSizes, ReadSetscanText(driver, "DefaultPageSize", driver.m_PaperSizeDefault.text));
 }
 void DefaultPageSizeC::WriteOwn(int index, const std::string& name) {
-    if (Stored(index).empty()) Store(index, name); // the first one counts also where it cannot be kept
-    WriteSetscanTexts(driver, {{"DefaultPageSize", name}});
     Store(index, name);
+    WriteSetscanTexts(driver, {{"DefaultPageSize", name}});
 }
 bool DefaultPageSizeC::IsCustom(int index) const {
     return index >= 0 && index < static_cast<int>(m_Sizes.size()) && m_Sizes[index].custom;

@@ -100,5 +100,4 @@ void FollowInDetectJobSep(Driver& driver, int index, bool separates) {
         driver.DetectJobSep.SetLong(index, 0);
     else if (driver.DetectJobSep.GetLong(index) == 0)
         driver.DetectJobSep.SetLong(index, 2);
-    if (separates) KorHostInfo::SetBatchSepApp(1); // a TWAIN host gets it back from its settings file only then
 }

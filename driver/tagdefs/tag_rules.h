@@ -27,10 +27,14 @@ template <auto automatic, auto manual, int isAuto> int ReadFolded(LongTag& tag, 
     Driver& d = tag.driver;
     return (d.*automatic).GetLong(index) == 1 ? isAuto : (d.*manual).GetLong(index);
 }
+inline int NearestFolded(LongTag& tag, int value, int isAuto) { // below it nothing is offered
+    return value < isAuto ? tag.GetChoice().GetLong(Choice::First) : value;
+}
 template <auto automatic, auto manual, int isAuto> void WriteFolded(LongTag& tag, int index, const int& value) {
     Driver& d = tag.driver;
-    (d.*automatic).SetLong(index, value == isAuto);
-    if (value != isAuto) (d.*manual).SetLong(index, value);
+    const int nearest = NearestFolded(tag, value, isAuto);
+    (d.*automatic).SetLong(index, nearest == isAuto);
+    if (nearest != isAuto) (d.*manual).SetLong(index, nearest);
 }
 std::string LevelText(Driver& driver, int value, int isAuto);
 std::string ShowBrightness(LongTag& tag, int index); // "Auto" while no level can be set

@@ -19,14 +19,14 @@ Raster PlaneOf(const IMAGEINFO& image, int plane) {
 }
 
 // Edges against the black ground need no thresholds.
-const Area* FindArea(const IMAGEINFO* image, korip::WidthRecord* record) {
+template <bool IsSheetsBox> const Area* FindArea(const IMAGEINFO* image, korip::WidthRecord* record) {
     thread_local Area area;
     std::optional<platform::PaperBox> box;
     korip::Attempt([&] {
-        Raster green = PlaneOf(*image, CountPlanes(*image) / 2);
+        const Raster green = PlaneOf(*image, CountPlanes(*image) / 2);
         korip::Require(green.depth == 1 || image->lBps == 8);
-        green.extent = record->extent;
-        box = FindPaperBox(green);
+        const platform::PageArea whole{0, 0, green.width, green.height};
+        box = FindPaperBox(green, IsSheetsBox ? std::optional(whole) : std::nullopt);
     });
     record->edges = box ? box->edges : platform::SlantedEdges{};
     if (!box) return nullptr;
@@ -74,8 +74,9 @@ int CopyArea(IMAGEINFO* destination, IMAGEINFO* source, korip::ClipRecord* recor
 }
 
 using platform::Export;
-[[maybe_unused]] const bool Registered = platform::RegisterLibrary(
-    {korip::FileName,
-     platform::SharedFiles,
-     {Export(korip::DetectWidth, FindArea), Export(korip::DetectWaku, FindArea), Export(korip::ClipView, CopyArea)}});
+[[maybe_unused]] const bool Registered =
+    platform::RegisterLibrary({korip::FileName,
+                               platform::SharedFiles,
+                               {Export(korip::DetectWidth, FindArea<false>), Export(korip::DetectWaku, FindArea<false>),
+                                Export(korip::DetectInBox, FindArea<true>), Export(korip::ClipView, CopyArea)}});
 } // namespace

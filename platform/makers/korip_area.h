@@ -1,7 +1,6 @@
 // korip: finding the paper in an image, and copying an area out of it
 #pragma once
 #include "platform/makers/korip.h"
-#include "platform/makers/raster.h"
 #include "platform/makers/slanted_edges.h"
 
 namespace korip {
@@ -13,8 +12,7 @@ struct Area {
 struct WidthRecord {
     int size = sizeof(WidthRecord);
     platform::SlantedEdges edges; // written by the library
-    platform::Extent extent = platform::Extent::Field;
-    int unused = 0;
+    int unused[2]{};
     int thresholds[2]{};
 };
 static_assert(sizeof(WidthRecord) == 40);
@@ -22,6 +20,9 @@ static_assert(sizeof(WidthRecord) == 40);
 // Null: no paper. Else valid until this thread's next call. In a 1-bit image paper is 0.
 using AreaDetector = const Area*(const IMAGEINFO* image, WidthRecord* record);
 inline constexpr ExportName<AreaDetector> DetectWidth{"DetectWidth"}, DetectWaku{"DetectWaku"};
+// The same for an image that is the upright box around a sheet, whose print may be as dark as the ground. May be
+// missing.
+inline constexpr ExportName<AreaDetector> DetectInBox{"DetectInBox"};
 
 struct ClipRecord {
     int size = sizeof(ClipRecord);

@@ -26,15 +26,14 @@ int EndJob(int job) {
     return static_cast<int>(g_Jobs.erase(job));
 }
 
-// Leptonica finds its levels in the page.
+// The levels are found in the page.
 int SetParameters(int job, const Parameters* parameters) { return IsOpen(job) && parameters->lBitsPerPixel == 8; }
 
 int Binarize(int job, const Images* images) {
+    constexpr platform::PrintLevels Levels{144, 160}; // letters are a little bolder than those of Brindle_Ex
     const int width = images->lWidth;
     return IsOpen(job) && platform::ThresholdOnPaper({images->pGrey, (width + 3) / 4 * 4, width, images->lHeight},
-                                                     images->pBits, (width + 31) / 32 * 4, [](PIX* grey) {
-                                                         return pixAdaptThresholdToBinary(grey, nullptr, 1.0F);
-                                                     });
+                                                     images->pBits, (width + 31) / 32 * 4, Levels);
 }
 
 int Version() { return 1; }

@@ -22,11 +22,9 @@ struct Rectangle {
     std::array<bool, 4> isClear{};                  // the edge is straight and sharp, or the image's border
     std::array<std::optional<double>, 4> darkPrint; // the offset up to which the paper goes on behind its outline
     int gaps = 0;                                   // between the lines across it that meet it
-    bool isSolid = true;                            // most of the lines have no gap between them
 
     // Light print on a dark sheet, which shows between its lines and letters
-    bool HasGaps() const { return gaps > 3; }
-    bool IsPrint() const { return (HasGaps() && !isSolid) || std::ranges::count(isClear, true) == 0; }
+    bool IsPrint() const { return gaps > 3 || std::ranges::count(isClear, true) == 0; }
     bool IsCrooked() const { return std::abs(slope) * std::max(Length(Left), Length(Top)) > EdgeSpread; }
     bool IsClear() const { return std::ranges::count(isClear, false) == 0; }
     bool HasDarkPrint() const { return darkPrint != decltype(darkPrint){}; }
@@ -65,14 +63,8 @@ std::optional<Rectangle> FindRectangle(const Raster& image, int lightestGround) 
     }
     for (const EdgeName name : {Left, Top}) {
         const std::vector<EdgePoint>& points = paper.outline[name].points;
-        double start = points.front().along, longest = 0;
-        for (size_t i = 1; i < points.size(); ++i) {
-            const bool isGap = points[i].along - points[i - 1].along > ProbeGap(image);
-            paper.gaps += isGap;
-            if (isGap) start = points[i].along;
-            longest = std::max(longest, points[i].along - start);
-        }
-        paper.isSolid &= 2 * longest > SizeAcross(image, Neighbours(name)[1]);
+        for (size_t i = 1; i < points.size(); ++i)
+            paper.gaps += points[i].along - points[i - 1].along > ProbeGap(image);
     }
     return paper;
 }
@@ -138,23 +130,11 @@ bool EndsInDarkPicture(const Raster& image, const Rectangle& paper, EdgeName nam
            4 * GroundBefore(image, paper, name) < paper.Length(Neighbours(name)[0]);
 }
 
-// No outline parts the ground from print that is as dark. But where the image ends with the sheet, so does paper that
-// reaches the borders on both sides of an edge.
-bool EndsWithImage(const Raster& image, const Rectangle& paper, EdgeName name) {
-    if (image.extent == Extent::Field || (image.extent == Extent::SheetFromHead && name != Top)) return false;
-    const double ground = GroundBefore(image, paper, name), narrow = paper.Length(name) / 100;
-    const auto reachesBorder = [&](EdgeName side) { // with a corner, which the print may hide
-        return GroundBefore(image, paper, side) <= narrow + std::abs(paper.slope) * ground;
-    };
-    return ground > narrow && std::ranges::all_of(Neighbours(name), reachesBorder);
-}
-
 void LookForDarkPrint(const Raster& image, Rectangle& paper) {
     for (const EdgeName name : EdgeNames) {
         std::optional<double>& print = paper.darkPrint[name];
         print = FindPrintBeyond(image, paper, name);
-        if (!print && (EndsInDarkPicture(image, paper, name) || EndsWithImage(image, paper, name)))
-            print = paper.offsets[name];
+        if (!print && EndsInDarkPicture(image, paper, name)) print = paper.offsets[name];
         if (print) paper.isClear[name] = false;
     }
 }
@@ -173,6 +153,92 @@ void WidenOverDarkPrint(const Raster& image, Rectangle& paper) {
         const double pastPrint = outward * (*print - paper.offsets[name]) + margin;
         paper.offsets[name] += outward * std::clamp(std::max(ground - narrowest, pastPrint), 0.0, ground);
     }
+}
+
+// ---- A sheet as large as its page
+
+bool IsWholeImage(const Raster& image, const PageArea& page) {
+    constexpr int Filling = 8; // more than the columns that make up whole bytes
+    return page.x <= 0 && page.y <= 0 && page.width + Filling > image.width && page.height >= image.height;
+}
+
+// The offsets of its edges when it lies as crooked as the paper. It was fed in the middle, and its highest corner lies
+// at the page's top.
+std::array<double, 4> OffsetsOfWholeSheet(const Raster& image, const PageArea& page, double slope) {
+    const double angle = std::atan(slope), cosine = std::cos(angle), sine = std::abs(std::sin(angle));
+    double width = page.width, height = page.height;
+    if (IsWholeImage(image, page)) { // the page is the box that its corners touch
+        const double both = cosine * cosine - sine * sine;
+        width = (page.width * cosine - page.height * sine) / both;
+        height = (page.height * cosine - page.width * sine) / both;
+    }
+    const double x = page.x + page.width / 2.0, y = page.y + (height * cosine + width * sine) / 2;
+    const double across = x + slope * y, down = y - slope * x;
+    return {across - width / cosine / 2, across + width / cosine / 2, down - height / cosine / 2,
+            down + height / cosine / 2};
+}
+
+bool ShowsPrintBelow(const Raster& image, const Rectangle& paper, double end) {
+    constexpr int DarkestPrint = 128, Specks = 1000; // one pixel among so many is none
+    int print = 0, seen = 0;
+    for (int x = 0; x < image.width; x += ProbeGap(image)) {
+        const int first = int(paper.offsets[Bottom] + paper.slope * x + EdgeSpread), last = int(end + paper.slope * x);
+        for (int y = std::max(first, 0); y < std::min(last, image.height); ++y, ++seen)
+            print += image.Lightness(x, y) >= DarkestPrint;
+    }
+    return Specks * print > seen;
+}
+
+// In black and white a dark tone is a pattern of dots, which shows no exact edge.
+bool IsExact(const Raster& image, const Rectangle& paper, EdgeName name, const EdgePoint& point) {
+    constexpr int Inward = 8, DarkestPaper = 192;
+    if (image.depth != 1) return true;
+    const int across = int(point.across) - paper.outline[name].outward * Inward;
+    return ToneAt(image, name, int(point.along), std::clamp(across, 0, SizeAcross(image, name) - 1)) >= DarkestPaper;
+}
+
+// Is paper with these edges of a sheet as large as the page that sheet? It is when it reaches from edge to edge. It is
+// in a corner, too, for a smaller sheet would lie in the middle of its page. But the box around a sheet may be a
+// picture that has ground of its own.
+bool IsWholeSheet(const std::array<bool, 4>& isThere, bool isBox) {
+    const bool isAcross = isThere[Left] && isThere[Right], isAlong = isThere[Top] && isThere[Bottom];
+    const bool isInCorner = (isThere[Left] || isThere[Right]) && (isThere[Top] || isThere[Bottom]);
+    return isAcross || isAlong || (isInCorner && !isBox);
+}
+
+// Print at a sheet's edges may be as dark as the ground. Then the edges that are seen tell where the others lie.
+bool GrowToPage(const Raster& image, const PageArea& page, Rectangle& paper) {
+    const bool isBox = IsWholeImage(image, page);
+    if (isBox && image.depth != 1) return false; // few colours are as dark as the ground of such pictures
+    std::array<double, 4> whole = OffsetsOfWholeSheet(image, page, paper.slope);
+    const double tolerance = std::min(page.width, page.height) / 50.0;
+    std::array<bool, 4> isThere{}, isSeen{};
+    Outline exact = paper.outline;
+    for (const EdgeName name : EdgeNames) {
+        isThere[name] = std::abs(paper.offsets[name] - whole[name]) <= tolerance;
+        for (EdgePoint& point : exact[name].points)
+            point.onBorder = !isThere[name] || !IsExact(image, paper, name, point);
+        const auto blurred = std::ranges::count(exact[name].points, true, &EdgePoint::onBorder);
+        isSeen[name] = paper.isClear[name] && 2 * blurred < std::ssize(exact[name].points);
+    }
+    if (!IsWholeSheet(isThere, isBox)) return false;
+    if (std::ranges::count(isSeen, false) == 0) return true;
+
+    paper.slope = RefineSlope(exact, paper.slope); // the ends of dark print had bent it
+    whole = OffsetsOfWholeSheet(image, page, paper.slope);
+    for (const EdgeName name : EdgeNames) {
+        if (isSeen[name]) {
+            paper.offsets[name] = EdgeOffset(paper.outline[name], paper.slope);
+            continue;
+        }
+        // A shorter sheet has ground below it, which looks like a black foot.
+        if (name == Bottom && !isBox && !ShowsPrintBelow(image, paper, whole[Bottom])) continue;
+        const bool isUpright = paper.slope == 0; // and copied as it lies, from within the image
+        paper.offsets[name] = isUpright ? std::clamp(whole[name], 0.0, 1.0 * SizeAcross(image, name)) : whole[name];
+        paper.darkPrint[name] = paper.offsets[name];
+        paper.isClear[name] = false;
+    }
+    return true;
 }
 
 // ---- The choice
@@ -210,7 +276,7 @@ int LightestGround(const Raster& image) {
     return std::max(*dark + Unevenness, BlackGround);
 }
 
-std::optional<Rectangle> ChooseRectangle(const Raster& image) {
+std::optional<Rectangle> ChooseRectangle(const Raster& image, const std::optional<PageArea>& page) {
     if (image.width <= 0 || image.height <= 0) return {};
     std::optional<Rectangle> paper = FindRectangle(image, Raster::UsualGround);
     if (paper) LookForDarkPrint(image, *paper);
@@ -225,6 +291,7 @@ std::optional<Rectangle> ChooseRectangle(const Raster& image) {
     consider(lightestGround);
     const bool isSure = paper && paper->IsCrooked() && !paper->IsPrint();
     if (!isSure && lightestGround > BlackGround) consider(BlackGround); // what else is dark may be the sheet
+    if (paper && page && GrowToPage(image, *page, *paper)) return paper;
     if (!paper || paper->IsPrint()) return {};
     WidenOverDarkPrint(image, *paper);
     return paper;
@@ -251,8 +318,8 @@ void CutStairs(Rectangle& paper) {
 
 } // namespace
 
-std::optional<PaperPlace> FindPaper(const Raster& image) {
-    std::optional<Rectangle> found = ChooseRectangle(image);
+std::optional<PaperPlace> FindPaper(const Raster& image, const std::optional<PageArea>& page) {
+    std::optional<Rectangle> found = ChooseRectangle(image, page);
     if (!found) return {};
     if (found->slope != 0) CutStairs(*found);
     const double angle = std::atan(found->slope), cosine = std::cos(angle), sine = std::sin(angle);
@@ -264,9 +331,9 @@ std::optional<PaperPlace> FindPaper(const Raster& image) {
     return paper;
 }
 
-std::optional<PaperBox> FindPaperBox(const Raster& image) {
-    const std::optional<Rectangle> paper = ChooseRectangle(image);
-    if (!paper || paper->HasGaps()) return {}; // around it is light print, which would be lost
+std::optional<PaperBox> FindPaperBox(const Raster& image, const std::optional<PageArea>& page) {
+    const std::optional<Rectangle> paper = ChooseRectangle(image, page);
+    if (!paper) return {};
     const auto edge = [&](EdgeName name) {
         const double reach = paper->HasDarkPrint() ? std::round(paper->Reach(name)) : Outermost(paper->outline[name]);
         return std::clamp(int(reach), 0, SizeAcross(image, name));

@@ -12,12 +12,19 @@ struct PaperPlace {
     double x = 0, y = 0; // the paper's top left corner, which may lie outside the image
     int width = 0, height = 0;
 };
-std::optional<PaperPlace> FindPaper(const Raster& image);
+
+// The page that an image was scanned for. The sheet begins at its top, and a smaller one lies in its middle. A page
+// that is the whole image is the upright box around the sheet.
+struct PageArea {
+    int x = 0, y = 0, width = 0, height = 0;
+};
+std::optional<PaperPlace> FindPaper(const Raster& image, const std::optional<PageArea>& page = {});
 
 struct PaperBox {
     int x = 0, y = 0, width = 0, height = 0;
     SlantedEdges edges; // of the paper in it
 };
-std::optional<PaperBox> FindPaperBox(const Raster& image); // the upright box around all the paper
+// The upright box around all the paper
+std::optional<PaperBox> FindPaperBox(const Raster& image, const std::optional<PageArea>& page = {});
 
 } // namespace platform

@@ -194,13 +194,17 @@ double AgreedSlope(const Outline& outline, Quorum quorum) {
     const std::span<const Vote> agreed = DensestGroup(slopes.votes, slopes.spread);
     if (double(agreed.size()) < quorum.pairs * double(slopes.pairs) || CountEdges(agreed) < quorum.edges) return 0;
 
+    return RefineSlope(outline, Mean(agreed));
+}
+} // namespace
+
+double RefineSlope(const Outline& outline, double slope) {
     double longest = 0;
     for (const Edge& edge : outline) longest = std::max(longest, edge.points.back().along - edge.points.front().along);
     const double spread = std::max(EdgeSpread, SlopeSpread * longest);
-    const double slope = FitSlope(outline, FitSlope(outline, Mean(agreed), 2 * spread), spread);
+    slope = FitSlope(outline, FitSlope(outline, slope, 2 * spread), spread);
     return std::abs(slope) * longest < 0.5 ? 0 : slope; // a turn by less than half a pixel would only blur the page
 }
-} // namespace
 
 // Whatever hides the corners of crooked paper is upright like the image's border, and says as little. But so is
 // straight paper, of which only its dark print would be left: therefore three sides must agree.

@@ -38,6 +38,7 @@ int ToneAt(const Raster& image, EdgeName name, int along, int across);
 int ProbeGap(const Raster& image); // pixels between two points of an edge
 std::optional<Outline> FindOutline(const Raster& image, int lightestGround);
 double FindSlope(const Outline& outline); // clockwise
+double RefineSlope(const Outline& outline, double slope);
 
 // Offsets of an edge of that slope
 double OffsetOfShare(const Edge& edge, double slope, double share); // that share of its points lies further out

@@ -1,7 +1,5 @@
-// What lvlib32 and Brindle_Ex share: a grey page goes through one of Leptonica's methods that follow the paper's shade
+// What lvlib32 and Brindle_Ex share: black print is told from its paper, which may be shaded or coloured
 #pragma once
-#include "platform/makers/leptonica.h"
-#include <functional>
 
 namespace platform {
 
@@ -10,9 +8,13 @@ struct GreyLines {
     int lineBytes, width, height;
 };
 
-// The method answers a new image with set bits for black; the caller's lines get set bits for white.
-// False: no memory.
-bool ThresholdOnPaper(const GreyLines& page, unsigned char* bits, int lineBytes,
-                      const std::function<PIX*(PIX*)>& method);
+// What is darker is black. Paper counts as 200 here, however dark it is.
+struct PrintLevels {
+    int any;     // areas and strokes
+    int strokes; // also where they are faint
+};
+
+// The caller's lines get set bits for white. False: no memory.
+bool ThresholdOnPaper(const GreyLines& page, unsigned char* bits, int lineBytes, PrintLevels levels);
 
 } // namespace platform

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <new>
 #include <numbers>
+#include <utility>
 
 namespace {
 using platform::Raster;
@@ -13,6 +14,7 @@ using platform::Raster;
 enum Result { Done, BadArgument, NoPaper, NoMemory };
 
 int g_Mode = pexlor::BiLevel;
+std::optional<platform::PageArea> g_NextPage;
 pexlor::Info g_Last;
 
 // The caller blackens the last columns, also where they show paper. Turned, they would be a line across its corner.
@@ -42,8 +44,7 @@ Result Deskew(unsigned char* source, unsigned char* destination, int lineBytes, 
     };
     Raster searched = planeOf(source, planes / 2); // green is the lightest
     searched.width = SeenWidth(searched);
-    if (g_Mode & pexlor::SheetsBox) searched.extent = platform::Extent::SheetsBox;
-    std::optional<platform::PaperPlace> paper = FindPaper(searched);
+    std::optional<platform::PaperPlace> paper = FindPaper(searched, std::exchange(g_NextPage, {}));
     if (!paper) return NoPaper;
     paper->width = std::min(paper->width, width);
     paper->height = std::min(paper->height, height);
@@ -69,8 +70,10 @@ int RemoveSlant(unsigned char* source, unsigned char* destination, int lineBytes
     }
 }
 
-// The depth of each page tells its kind.
+// The depth of each page tells what the mode would.
 int SetMode(int mode) { return mode == pexlor::QueryMode ? g_Mode : g_Mode = mode; }
+
+void SetPage(int x, int y, int width, int height) { g_NextPage = {x, y, width, height}; }
 
 double GetSlant() { return g_Last.slant; }
 int GetWidth() { return g_Last.width; }
@@ -78,10 +81,10 @@ int GetHeight() { return g_Last.height; }
 void GetInfo(pexlor::Info* info) { *info = g_Last; }
 
 using platform::Export;
-[[maybe_unused]] const bool Registered =
-    platform::RegisterLibrary({pexlor::FileName,
-                               platform::SharedFiles,
-                               {Export(pexlor::pex_lor, RemoveSlant), Export(pexlor::pxl_modeset, SetMode),
-                                Export(pexlor::get_slant, GetSlant), Export(pexlor::pxl_getwidth, GetWidth),
-                                Export(pexlor::pxl_getheight, GetHeight), Export(pexlor::pxl_getinfo, GetInfo)}});
+[[maybe_unused]] const bool Registered = platform::RegisterLibrary(
+    {pexlor::FileName,
+     platform::SharedFiles,
+     {Export(pexlor::pex_lor, RemoveSlant), Export(pexlor::pxl_modeset, SetMode), Export(pexlor::pxl_setpage, SetPage),
+      Export(pexlor::get_slant, GetSlant), Export(pexlor::pxl_getwidth, GetWidth),
+      Export(pexlor::pxl_getheight, GetHeight), Export(pexlor::pxl_getinfo, GetInfo)}});
 } // namespace

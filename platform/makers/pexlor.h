@@ -6,13 +6,7 @@ namespace pexlor {
 
 inline constexpr char FileName[] = "pexlor.dll";
 
-enum Mode : int {
-    QueryMode = -1,
-    BiLevel = 0,
-    MultiLevel = 1,
-    Straighten = 4, // is added to a kind; so is the next
-    SheetsBox = 8   // the image is the upright box around the sheet, and no more
-};
+enum Mode : int { QueryMode = -1, BiLevel = 0, MultiLevel = 1, Straighten = 4 }; // the last is added to a kind
 constexpr int DepthOfPlanes = 124; // colour, each line holding its red, its green and its blue samples
 
 struct Info {
@@ -28,6 +22,10 @@ inline constexpr ExportName<int(unsigned char* source, unsigned char* destinatio
                                 int depth, int parameter)>
     pex_lor{"pex_lor"};
 inline constexpr ExportName<int(int mode)> pxl_modeset{"pxl_modeset"}; // answers the mode that holds from now on
+
+// Tells where the page lies in the next source, whose sheet begins at the page's top. A page that is the whole source
+// is the upright box around the sheet. May be missing: then dark print at a sheet's edges can count as ground.
+inline constexpr ExportName<void(int x, int y, int width, int height)> pxl_setpage{"pxl_setpage"};
 
 // Of the last page
 inline constexpr ExportName<double()> get_slant{"get_slant"}; // degrees by which it lay turned clockwise

@@ -6,20 +6,12 @@
 
 namespace platform {
 
-// What the caller knows of an image
-enum class Extent : int {
-    Field,         // of the scanner: the sheet lies anywhere in it
-    SheetFromHead, // it begins with the sheet
-    SheetsBox      // the upright box around the sheet
-};
-
 struct Raster {
     std::uint8_t* pixels = nullptr;
     std::ptrdiff_t lineBytes = 0;
     int width = 0, height = 0;
     int depth = 8;            // bits a pixel: 1, 8, or 24 with the colours pixel by pixel
     bool whiteIsZero = false; // of 1-bit pixels; in all others 0 is black
-    Extent extent = Extent::Field;
 
     std::uint8_t* Line(int y) const { return pixels + y * lineBytes; }
 

@@ -19,7 +19,10 @@ struct Votes {
     int yes = 0, no = 0;
 
     void Add(bool isYes) { ++(isYes ? yes : no); }
-    bool AreSure() const { return std::abs(yes - no) > 2.5 * std::sqrt(yes + no); } // standard deviations
+    // More than chance, by standard deviations, and a clear majority: the pieces of broken letters vote both ways.
+    bool AreSure() const {
+        return std::abs(yes - no) > 2.5 * std::sqrt(yes + no) && std::max(yes, no) >= 2 * std::min(yes, no);
+    }
 };
 
 // As it stands when the page is set upright
@@ -29,7 +32,10 @@ struct Box {
     int Width() const { return right - left; }
     int Height() const { return bottom - top; }
     int Size() const { return std::max(Width(), Height()); }
-    bool MayBeMark() const { return Size() <= std::min({LargestMark, 3 * Width(), 3 * Height()}); }
+    bool MayBeMark() const {
+        const int thickness = std::min(Width(), Height());
+        return thickness >= SmallestMark && Size() <= std::min(LargestMark, 3 * thickness);
+    }
     Box TurnedLeft() const { return {top, -right, bottom, -left}; }
     bool operator==(const Box&) const = default;
 };
@@ -123,12 +129,8 @@ private:
     std::vector<Letter> m_Letters;
 };
 
-std::optional<int> FindTurn(const Page& page) {
-    const platform::PixPtr pix = platform::ToPix(page.pixels, page.lineBytes, page.width, page.height, 1);
-    l_int32 black = 0;
-    pixCountPixels(pix.get(), &black, nullptr);
-    if (2LL * black > 1LL * page.width * page.height) pixInvert(pix.get(), pix.get()); // light print on a dark sheet
-    std::vector<Box> print = FindPrint(pix.get());
+std::optional<int> FindTurn(PIX* page) {
+    std::vector<Box> print = FindPrint(page);
     Text asItLies(print);
     std::ranges::transform(print, print.begin(), &Box::TurnedLeft);
     Text turnedLeft(std::move(print));
@@ -141,7 +143,12 @@ std::optional<int> FindTurn(const Page& page) {
 }
 
 int Recognize(const Page* page, int* degrees) try {
-    const std::optional<int> turn = FindTurn(*page);
+    const platform::PixPtr pix = platform::ToPix(page->pixels, page->lineBytes, page->width, page->height, 1);
+    std::optional<int> turn = FindTurn(pix.get());
+    if (!turn) {
+        pixInvert(pix.get(), pix.get()); // light print on dark paper
+        turn = FindTurn(pix.get());
+    }
     if (!turn) return NotRecognised;
     *degrees = *turn;
     return Recognised;

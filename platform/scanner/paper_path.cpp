@@ -5,6 +5,13 @@
 
 namespace platform {
 
+static bool IsCut(const Area& sheet, const Area& seen) {
+    constexpr int Rounding = UnitsFromMillimetres(1);
+    return sheet.x + Rounding < seen.x || sheet.y + Rounding < seen.y ||
+           sheet.x + sheet.width > seen.x + seen.width + Rounding ||
+           sheet.y + sheet.length > seen.y + seen.length + Rounding;
+}
+
 // Sheets whose pictures cannot be read never were in the feeder.
 bool PaperPath::HasPaper() {
     while (!m_Feeder.empty()) {
@@ -29,6 +36,9 @@ void PaperPath::ForgetImages() {
 }
 
 void PaperPath::RemoveSheet(bool jammed) {
+    if (!jammed && m_Read && m_Sheet.cut && IsCut(MeasuredArea(m_Sheet), m_Seen)) {
+        m_Sheet.cut();
+    }
     if (m_State != State::Empty) {
         const SheetEnd end = m_Read ? SheetEnd::Scanned : SheetEnd::Unscanned;
         m_Ejected.push_back({m_Sheet.name, jammed ? SheetEnd::Jammed : end});
@@ -153,6 +163,7 @@ std::size_t PaperPath::ReadImage(std::uint8_t* data, std::size_t size) {
         const Area area = settings.measureSheet ? MeasuredArea(m_Sheet) : window.area;
         Sheet seen = m_Sheet; // as the sensor does at that resolution
         seen.pictures[side] = m_Reduced.Get(m_Sheet, m_Waiting.front(), window.xResolution, window.yResolution);
+        m_Seen = area;
         m_Image =
             std::make_unique<SheetImage>(seen, m_Waiting.front(), window, area, window.gamma ? &gamma[side] : nullptr);
     }

@@ -84,6 +84,7 @@ private:
     std::vector<Side> m_ScannedSides;    // of the latest scan; each sheet of a batch has the same
     std::deque<Side> m_Waiting;          // images to be read, in their order
     std::unique_ptr<SheetImage> m_Image; // the first of them, once its reading has begun
+    Area m_Seen;                         // of the field, by the latest image
     std::array<bool, 2> m_Kept{};
     bool m_Read = false; // the host has at least a part of the sheet
     bool m_Batch = false;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -41,7 +42,12 @@ Bitmap EmptyBitmap(std::int64_t width, std::int64_t height, int samples) {
     return bitmap;
 }
 
-constexpr double PerInch(double perMetre) { return perMetre * 0.0254; }
+// PNG tells whole numbers a metre, of what mostly was a whole number an inch.
+double PerInch(std::uint32_t perMetre) {
+    constexpr double Metres = 0.0254;
+    const double whole = std::round(perMetre * Metres);
+    return std::lround(whole / Metres) == perMetre ? whole : perMetre * Metres;
+}
 
 // The chunk with the resolution stands before the pixels. The library's simple reader does not tell it.
 void ReadPngResolution(std::FILE* file, Bitmap& bitmap) {
@@ -136,7 +142,7 @@ void TakeResolution(const jpeg_decompress_struct& codec, Bitmap& bitmap) {
     constexpr int Inch = 1;
     constexpr int Centimetre = 2;
     if (codec.saw_JFIF_marker && (codec.density_unit == Inch || codec.density_unit == Centimetre)) {
-        const double unit = codec.density_unit == Inch ? 1 : PerInch(100);
+        const double unit = codec.density_unit == Inch ? 1 : 2.54;
         bitmap.xResolution = codec.X_density * unit;
         bitmap.yResolution = codec.Y_density * unit;
     }
@@ -220,7 +226,12 @@ void ReadBits(std::FILE* file, Bitmap& bitmap) {
     }
 }
 
-Bitmap ReadPnm(std::FILE* file, char kind) {
+Bitmap ReadPnm(std::FILE* file) {
+    std::fseek(file, 1, SEEK_SET);
+    const int kind = std::fgetc(file);
+    double xResolution = 0;
+    double yResolution = 0;
+    const bool isTold = std::fscanf(file, " # %lf x %lf dpi", &xResolution, &yResolution) == 2; // as host/ writes it
     std::fseek(file, 2, SEEK_SET);
     const int width = ReadPnmNumber(file);
     const int height = ReadPnmNumber(file);
@@ -229,6 +240,10 @@ Bitmap ReadPnm(std::FILE* file, char kind) {
         throw std::runtime_error("only 8 bits a sample can be read");
     }
     Bitmap bitmap = EmptyBitmap(width, height, kind == '6' ? 3 : 1);
+    if (isTold) {
+        bitmap.xResolution = xResolution;
+        bitmap.yResolution = yResolution;
+    }
     if (kind == '4') {
         ReadBits(file, bitmap);
         return bitmap;
@@ -244,27 +259,36 @@ Bitmap ReadPnm(std::FILE* file, char kind) {
     return bitmap;
 }
 
-} // namespace
+using Reader = Bitmap (*)(std::FILE* file);
 
-Bitmap ReadPictureFile(const std::string& path) {
+// What a file holds tells its first bytes, not its name.
+std::pair<File, Reader> OpenPicture(const std::string& path) {
     // A pipe or a device could keep the feeder waiting for ever.
-    const File file(std::filesystem::is_regular_file(path) ? std::fopen(path.c_str(), "rb") : nullptr);
+    std::error_code unknown;
+    File file(std::filesystem::is_regular_file(path, unknown) ? std::fopen(path.c_str(), "rb") : nullptr);
     if (!file) {
         throw std::runtime_error("the file cannot be opened");
     }
-    unsigned char magic[2] = {};
-    const std::size_t got = std::fread(magic, 1, sizeof magic, file.get());
+    char magic[3] = {};
+    std::fread(magic, 1, 2, file.get());
     std::rewind(file.get());
-    if (got == 2 && magic[0] == 0x89 && magic[1] == 'P') {
-        return ReadPng(file.get());
+    constexpr std::pair<std::string_view, Reader> Readers[] = {
+        {"\x89P", ReadPng}, {"\xFF\xD8", ReadJpeg}, {"P4", ReadPnm}, {"P5", ReadPnm}, {"P6", ReadPnm}};
+    for (const auto& [beginning, reader] : Readers) {
+        if (beginning == magic) {
+            return {std::move(file), reader};
+        }
     }
-    if (got == 2 && magic[0] == 0xFF && magic[1] == 0xD8) {
-        return ReadJpeg(file.get());
-    }
-    if (got == 2 && magic[0] == 'P' && magic[1] >= '4' && magic[1] <= '6') {
-        return ReadPnm(file.get(), static_cast<char>(magic[1]));
-    }
-    throw std::runtime_error("neither PNG nor JPEG nor binary PBM, PGM or PPM");
+    throw std::runtime_error("only PNG, JPEG and binary PBM, PGM and PPM can be read");
+}
+
+} // namespace
+
+void CheckPictureFile(const std::string& path) { OpenPicture(path); }
+
+Bitmap ReadPictureFile(const std::string& path) {
+    const auto [file, read] = OpenPicture(path);
+    return read(file.get());
 }
 
 std::vector<std::uint8_t> EncodeJpeg(int width, int height, int samples, int quality,

@@ -27,6 +27,9 @@ constexpr double MaxWidth = 304.8;
 constexpr double MaxLength = 432.6;
 constexpr double MillimetresPerInch = 25.4;
 
+// What desktops, cameras and photo programs keep beside pictures. Anything else could be a page.
+constexpr std::string_view Companions[] = {".db", ".ini", ".xmp", ".aae"};
+
 struct SheetFiles {
     std::array<std::string, 2> pictures;
     std::string size;
@@ -41,6 +44,7 @@ void Warn(const std::string& path, const std::string& text) {
 }
 
 std::atomic<int> g_LeftOut;
+std::atomic<int> g_Cut;
 
 void LeaveOut(const std::string& path, const std::string& text) {
     ++g_LeftOut;
@@ -53,9 +57,14 @@ std::string LowerCase(std::string text) {
     return text;
 }
 
-bool IsPicture(std::string_view extension) {
-    constexpr std::string_view Extensions[] = {".png", ".jpg", ".jpeg", ".pbm", ".pgm", ".ppm", ".pnm"};
-    return std::find(std::begin(Extensions), std::end(Extensions), extension) != std::end(Extensions);
+bool IsPicture(const std::string& path) {
+    try {
+        CheckPictureFile(path);
+        return true;
+    } catch (const std::runtime_error& error) {
+        LeaveOut(path, std::string("not scanned: ") + error.what());
+        return false;
+    }
 }
 
 // Cuts the ending that tells the side: a picture without one is a front.
@@ -79,15 +88,12 @@ std::map<std::string, SheetFiles, InOrder> FindSheets(const fs::path& folder) {
         std::string name = LowerCase(path.stem().string());
         const std::string extension = LowerCase(path.extension().string());
         std::error_code unknown;
-        const bool isDesktops = name.starts_with('.') || extension == ".db" || extension == ".ini"; // Thumbs.db, ...
-        if (isDesktops || fs::is_directory(path, unknown)) {
+        if (name.starts_with('.') || std::ranges::count(Companions, extension) || fs::is_directory(path, unknown)) {
             continue;
         }
         if (extension == ".txt") {
             sizes[name] = path.string();
-        } else if (!IsPicture(extension)) {
-            LeaveOut(path.string(), "not scanned: only PNG, JPEG, PBM, PGM and PPM can be read");
-        } else {
+        } else if (IsPicture(path.string())) {
             const Side side = TakeSide(name);
             std::string& picture = sheets[name].pictures[static_cast<std::size_t>(side)];
             if (picture.empty()) {
@@ -123,34 +129,43 @@ bool ReadSize(const std::string& path, Sheet& sheet) {
     return true;
 }
 
+std::string Size(double width, double length) {
+    char size[60];
+    std::snprintf(size, sizeof size, "%.0f x %.0f mm", width, length);
+    return size;
+}
+
 // As the picture's resolution tells. Where it tells nothing that the scanner takes, as with cameras, the sheet has the
 // picture's shape and is as large as A4 allows.
 void TakeSize(const Bitmap& picture, const std::string& path, Sheet& sheet) {
     constexpr double A4Width = 210;
     constexpr double A4Length = 297;
     constexpr double Rounding = 2;
-    double width = picture.width * MillimetresPerInch / picture.xResolution;
-    double length = picture.height * MillimetresPerInch / picture.yResolution;
-    const bool isTold = IsSheetSize(width, length);
-    const bool lies = picture.width > picture.height;
-    const double widthOfA4 = lies ? A4Length : A4Width;
-    const double lengthOfA4 = lies ? A4Width : A4Length;
-    if (!isTold) {
+    const bool isTold = picture.xResolution > 0 && picture.yResolution > 0;
+    double width = isTold ? picture.width * MillimetresPerInch / picture.xResolution : 0;
+    double length = isTold ? picture.height * MillimetresPerInch / picture.yResolution : 0;
+    if (!IsSheetSize(width, length)) {
+        const std::string told = isTold ? "tells " + Size(width, length) + ", which the scanner does not take"
+                                        : std::string("tells no size");
+        const bool lies = picture.width > picture.height;
+        const double widthOfA4 = lies ? A4Length : A4Width;
+        const double lengthOfA4 = lies ? A4Width : A4Length;
         const double scale = std::min(widthOfA4 / picture.width, lengthOfA4 / picture.height);
         width = std::max(picture.width * scale, MinMillimetres);
         length = std::max(picture.height * scale, MinMillimetres);
+        if (widthOfA4 - width < Rounding && lengthOfA4 - length < Rounding) {
+            width = widthOfA4;
+            length = lengthOfA4;
+        } else {
+            Warn(path, told + ", and counts as " + Size(width, length) + "; " + sheet.name +
+                           ".txt can give width and length in millimetres");
+        }
     }
-    if (std::abs(width - widthOfA4) < Rounding && std::abs(length - lengthOfA4) < Rounding) {
-        width = widthOfA4;
-        length = lengthOfA4;
-    } else if (!isTold) {
-        char size[40];
-        std::snprintf(size, sizeof size, "%.0f x %.0f mm", width, length);
-        Warn(path, std::string("tells no size and counts as ") + size + "; " + sheet.name +
-                       ".txt can give width and length in millimetres");
-    }
-    sheet.width = UnitsFromMillimetres(width);
-    sheet.length = UnitsFromMillimetres(length);
+    const auto units = [](double millimetres) { // a page of an earlier scan has as many pixels as then
+        return static_cast<int>(std::lround(millimetres / MillimetresPerInch * UnitsPerInch));
+    };
+    sheet.width = units(width);
+    sheet.length = units(length);
 }
 
 bool LoadPictures(const SheetFiles& files, Sheet& sheet) {
@@ -179,6 +194,7 @@ bool LoadPictures(const SheetFiles& files, Sheet& sheet) {
 } // namespace
 
 int PicturesLeftOut() { return g_LeftOut; }
+int SheetsCut() { return g_Cut; }
 
 std::vector<Sheet> SheetsFromFolder(const std::string& folder) {
     std::vector<Sheet> sheets;
@@ -190,6 +206,10 @@ std::vector<Sheet> SheetsFromFolder(const std::string& folder) {
                 files.size.clear(); // a text that belongs to the picture otherwise
             }
             sheet.load = [files = files](Sheet& self) { return LoadPictures(files, self); };
+            sheet.cut = [path = files.pictures[0]] {
+                ++g_Cut;
+                Warn(path, "larger than the page: its edges are cut off");
+            };
             sheets.push_back(std::move(sheet));
         }
         if (sheets.empty()) {

@@ -55,13 +55,16 @@ struct Sheet {
 
     // Called once, when the sheet is first in the feeder, to bring its pictures. False: there is no such sheet.
     std::function<bool(Sheet& sheet)> load;
+
+    std::function<void()> cut; // called when it leaves the scanner and its last image had no room for all of it
 };
 
 // The sheets of a folder of pictures, in the order of their names: IMG_1.jpg or IMG_1-front.jpg, with IMG_1-back.jpg as
-// its back. Capitals do not matter. PNG, JPEG and PBM, PGM, PPM serve. IMG_1.txt may give width and length in
-// millimetres; without it the picture's own resolution tells them, or at least its shape. A missing side is white.
-// What cannot be used is named on stderr, and its sheet is left out.
+// its back. Capitals do not matter. PNG, JPEG and binary PBM, PGM, PPM serve, whatever their names end with. IMG_1.txt
+// may give width and length in millimetres; without it the picture's own resolution tells them, or at least its shape.
+// A missing side is white. What cannot be used is named on stderr, and its sheet is left out.
 std::vector<Sheet> SheetsFromFolder(const std::string& folder);
 int PicturesLeftOut(); // so far, of all folders
+int SheetsCut();       // larger than the page
 
 } // namespace platform

@@ -61,10 +61,10 @@ int SDKDriverBaseC::ConfigureDialog(HWND parent) {
     if (!scanner) return result;
     const bool isRefused = result == 0 && m_bScanning; // the host has begun a scan meanwhile, which has its connection
     if (result == 0 && !isRefused) {
-        scanner->SetAscii(scanner->GetAscii());
+        EvenIfUnkept([&] { scanner->SetAscii(scanner->GetAscii()); }); // the user was told when he selected it
     } else if (scanner->StoredText() != chosen) {
         scanner->StoreText(chosen);
-        WriteSetscanTexts(*this, {{"Model", model}, {"Connection", connection}});
+        EvenIfUnkept([&] { WriteSetscanTexts(*this, {{"Model", model}, {"Connection", connection}}); });
     }
     if (isRefused) ThrowError(PixError::DriverBusy);
     return result;

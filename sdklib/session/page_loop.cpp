@@ -386,7 +386,8 @@ void PageLoop::Run(int pages) {
             Put<SDKMsgErrorC>(d.m_qScan, PixError::NoPage, true);
             ThrowError(0); // the last message is in the queue
         }
-        if (d.m_bScanStop && d.m_iNumberOfPages > 0) {
+        const bool hasFailed = result != 0 && result != PixError::NoPage;
+        if (d.m_bScanStop && d.m_iNumberOfPages > 0 && !hasFailed) {
             SDKDebugPrint(ScanLog, "ScanPages throwing PIX_ERR_NOPAGE because m_bScanStop\n");
             ThrowError(PixError::NoPage);
         }

@@ -114,6 +114,12 @@ TEST_F(ScanAreaTest, LengthsAreShownInTheUsersUnit) {
     EXPECT_EQ(d.XPositionInch.GetRational(0), 1);
 }
 
+TEST_F(ScanAreaTest, ADefaultPageSizeThatIsGoneLeavesThatOfTheModel) {
+    host.SetText("DefaultPageSize", "Deleted");
+    EXPECT_EQ(host.Send(Message::SetDefault, "PageSize"), 0);
+    EXPECT_EQ(host.GetText("PageSize"), "Letter - 8.5 x 11 in");
+}
+
 TEST_F(ScanAreaTest, TheUserMakesPageSizes) {
     PageSizeC& size = d.PageSize;
     const StoredPageSize receipt{

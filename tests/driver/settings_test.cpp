@@ -31,6 +31,8 @@ TEST_F(SettingsTest, BrightnessFoldsSwitchAndLevel) {
     EXPECT_EQ(+d.Brightness, 255);
     d.Brightness = -4;
     EXPECT_EQ(+d.Brightness, 160) << "the nearest that is offered is -2";
+    d.Contrast = -1;
+    EXPECT_EQ(+d.Contrast, +d.Contrast.GetChoice().GetLong(Choice::First));
 }
 
 TEST_F(SettingsTest, BackOfTheSheetMayHaveItsOwnBrightness) {

@@ -18,6 +18,20 @@ struct Folder {
     const std::filesystem::path path;
 };
 
+class FullDisk {
+public:
+    explicit FullDisk(rlim_t largestFile = 100) {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &m_Before);
+        const rlimit full{largestFile, m_Before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &m_Before); }
+
+private:
+    rlimit m_Before;
+};
+
 // 11 x 3 pixels, black at the top left, white at the bottom right
 struct Form {
     const char* name;
@@ -63,7 +77,9 @@ TEST(PageFiles, ShowThePage) {
             Page page = MakePage(form);
             page.back = true;
             host::PageWriter::Create(format, folder.path)->Write(page, {3, page.back});
-            ExpectPicture(platform::ReadPictureFile(folder.path / ("page-003-back." + std::string(format))));
+            const auto picture = platform::ReadPictureFile(folder.path / ("page-003-back." + std::string(format)));
+            ExpectPicture(picture);
+            EXPECT_EQ(picture.xResolution, 200);
         }
 }
 
@@ -106,6 +122,41 @@ TEST(PageFiles, AJpegPageStaysAsTheScannerMadeIt) {
     EXPECT_EQ(std::filesystem::file_size(folder.path / "page-001-front.jpg"), page.data.size());
 }
 
+TEST(PageFiles, PagesThatDoNotFitInOneTiffGoOnInTheNext) {
+    const Folder folder;
+    const auto writer = host::PageWriter::Create("tiff", folder.path);
+    for (const char* name : {"pages.tif", "pages-2.tif"}) {
+        writer->Write(MakePage(Forms[0]), {1});
+        std::filesystem::resize_file(folder.path / (name + std::string(".part")), UINT32_MAX - 100); // with a hole
+    }
+    writer->Finish();
+    for (const char* name : {"pages.tif", "pages-2.tif"}) {
+        TIFF* const tiff = TIFFOpen((folder.path / name).c_str(), "r");
+        ASSERT_NE(tiff, nullptr);
+        EXPECT_EQ(TIFFNumberOfDirectories(tiff), 1);
+        TIFFClose(tiff);
+    }
+}
+
+TEST(PageFiles, ATiffOfAFullDiskHoldsThePagesBefore) {
+    const Folder folder;
+    for (const size_t left : {0, 9, 70, 150}) {
+        SCOPED_TRACE(left);
+        auto writer = host::PageWriter::Create("tiff", folder.path);
+        writer->Write(MakePage(Forms[2]), {1});
+        {
+            const FullDisk full(file_size(folder.path / "pages.tif.part") + left);
+            EXPECT_THROW(writer->Write(MakePage(Forms[2]), {2}), std::runtime_error);
+            writer.reset();
+        }
+        TIFF* const tiff = TIFFOpen((folder.path / "pages.tif").c_str(), "r");
+        ASSERT_NE(tiff, nullptr);
+        EXPECT_TRUE(TIFFLastDirectory(tiff));
+        TIFFClose(tiff);
+        remove(folder.path / "pages.tif");
+    }
+}
+
 // Nobody takes the file of an interrupted scan for a whole one; the pages before an error stay.
 TEST(PageFiles, ATiffGetsItsNameWithTheLastPage) {
     const Folder folder;
@@ -125,23 +176,18 @@ TEST(PageFiles, AFullDiskIsTold) {
     large.length = 20'000;
     large.data.resize(large.LineBytes() * size_t(large.length));
     std::iota(large.data.begin(), large.data.end(), 0);
-    std::signal(SIGXFSZ, SIG_IGN);
-    rlimit before;
-    getrlimit(RLIMIT_FSIZE, &before);
     const std::pair<const char*, const char*> formats[] = {
         {"png", "page-001-front.png"}, {"pnm", "page-001-front.pnm"}, {"tiff", "pages-2.tif"}};
     for (const auto& [format, name] : formats) {
         SCOPED_TRACE(format);
         host::PageWriter::Create(format, folder.path)->Write(MakePage(Forms[2]), {1});
-        const rlimit full{100, before.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &full);
         std::string message;
         try {
+            const FullDisk full;
             host::PageWriter::Create(format, folder.path)->Write(large, {1});
         } catch (const std::runtime_error& error) {
             message = error.what();
         }
-        setrlimit(RLIMIT_FSIZE, &before);
         EXPECT_EQ(message, "Cannot write " + (folder.path / name).string() + ": File too large");
         if (format == std::string("png")) ExpectPicture(platform::ReadPictureFile(folder.path / name));
     }

@@ -5,6 +5,7 @@
 #include <array>
 #include <csignal>
 #include <cstdio>
+#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
@@ -109,7 +110,7 @@ TEST_F(ScanProgram, RemembersTheModelThatItFinds) {
 }
 
 TEST_F(ScanProgram, GoesOnBehindThePagesOfTheLastScan) {
-    const std::string options = "--sheets sheets --set XResolution=100 --set BitsPerSample=8 ";
+    const std::string options = "--sheets sheets --set PageSize=A4 --set XResolution=100 --set BitsPerSample=8 ";
     EXPECT_EQ(Run(options + "--set Compression=6"), 0);
     EXPECT_EQ(platform::ReadPictureFile(m_Folder / "out/page-001-front.jpg").xResolution, 100);
     remove(m_Folder / "out/page-001-front.jpg");
@@ -122,17 +123,44 @@ TEST_F(ScanProgram, GoesOnBehindThePagesOfTheLastScan) {
                                               "pages-2.tif.part", "pages-3.tif", "pages-4.tif"));
 }
 
+TEST_F(ScanProgram, PagesThatAreScannedAgainComeAsTheyAre) {
+    Lay("01-front", DrawnSide().Text(50, 100));
+    std::ofstream(m_Folder / "sheets/01.txt") << "79.1 126.6"; // a receipt, with an odd number of pixels
+    const std::string options = " --set XResolution=150 --set TagAutoSize=1 --set ScanType=Duplex --out ";
+    for (const std::string form : {"png --set SamplesPerPixel=3", "pnm --set BitsPerSample=8", "pnm"}) {
+        SCOPED_TRACE(form);
+        std::filesystem::remove_all(m_Folder / "out");
+        EXPECT_EQ(Run("--sheets sheets --out out/1 --format " + form + options + "out/1"), 0);
+        const std::string told = m_Output;
+        EXPECT_EQ(Run("--sheets out/1 --format " + form + options + "out/2"), 0);
+        EXPECT_EQ(m_Output, told);
+        EXPECT_EQ(
+            std::system(("diff -r " + (m_Folder / "out/1").string() + " " + (m_Folder / "out/2").string()).c_str()), 0);
+    }
+}
+
+TEST_F(ScanProgram, NamesWhatIsLargerThanThePage) {
+    Lay("01-front", DrawnSide());
+    EXPECT_EQ(Run("--sheets sheets"), 0);
+    EXPECT_THAT(m_Output, AllOf(Not(HasSubstr("01-front.pgm")),
+                                HasSubstr("sheets/02-front.pgm: larger than the page: its edges are cut off\n"),
+                                EndsWith("\nLarger than the page: 1. --set TagAutoSize=1 takes each sheet whole.\n")));
+    EXPECT_EQ(Run("--sheets sheets --set TagAutoSize=1"), 0);
+    EXPECT_THAT(m_Output, Not(HasSubstr("larger")));
+}
+
 TEST_F(ScanProgram, WritesNothingAmongTheSheets) {
     create_directory_symlink(m_Folder / "sheets", m_Folder / "link");
-    for (const std::string out : {"sheets", "link/../sheets/.", "link", "sheets/new", "link/new/more"}) {
+    for (const std::string out : {"sheets", "link/../sheets/.", "link"}) {
         EXPECT_EQ(Run("--sheets sheets --out " + out), 2) << out;
         EXPECT_EQ(m_Output, "The pages cannot go to " + out +
                                 ": the sheets lie there. Choose another folder with --out\n"
                                 "--help lists the options.\n");
     }
-    EXPECT_EQ(Run("--sheets . "), 2);
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(m_Folder / "sheets"), {}), 2);
-    EXPECT_EQ(Run("--sheets sheets --out sheets-scanned"), 0) << m_Output;
+    for (int scan = 0; scan < 2; ++scan) // folders within are not fed
+        EXPECT_EQ(Run("--sheets sheets --out sheets/scanned --set PageSize=A4"), 0) << m_Output;
+    EXPECT_THAT(m_Output, AllOf(StartsWith("page 3 front: "), Not(HasSubstr("page 5"))));
 }
 
 TEST_F(ScanProgram, ItsFolderIsItsOwnWhileItScans) {
@@ -158,18 +186,21 @@ TEST_F(ScanProgram, EndsWithAnErrorWhenPicturesWereLeftOut) {
 TEST_F(ScanProgram, KeepsThePagesWhenItIsStopped) {
     for (int sheet = 100; sheet < 400; ++sheet)
         create_symlink("01-front.pgm", m_Folder / "sheets" / (std::to_string(sheet) + ".pgm"));
-    Start("--sheets sheets --set XResolution=100 --format tiff", "echo $$; exec");
-    char line[200];
-    const pid_t program = std::atoi(std::fgets(line, sizeof line, m_Program));
-    EXPECT_THAT(std::fgets(line, sizeof line, m_Program), StartsWith("page 1 front: "));
-    for (int sent = 0; sent < 2; ++sent) kill(program, SIGINT); // as `timeout` does
-    EXPECT_EQ(Finish(), SIGINT);
-    EXPECT_THAT(m_Output, EndsWith("(-4526)\n"));
-    EXPECT_THAT(Files(), ElementsAre("pages.tif"));
-    TIFF* const tiff = TIFFOpen((m_Folder / "out/pages.tif").c_str(), "r");
-    ASSERT_NE(tiff, nullptr);
-    EXPECT_EQ(TIFFNumberOfDirectories(tiff), std::ranges::count(m_Output, '\n')); // the first line was read before
-    TIFFClose(tiff);
+    for (const int wish : {SIGINT, SIGHUP, SIGPIPE}) { // Ctrl-C, a closed terminal, a reader that has gone
+        SCOPED_TRACE(strsignal(wish));
+        const std::string folder = "out/" + std::to_string(wish);
+        Start("--sheets sheets --set PageSize=A4 --set XResolution=100 --format tiff --out " + folder, "echo $$; exec");
+        char line[200];
+        const pid_t program = std::atoi(std::fgets(line, sizeof line, m_Program));
+        EXPECT_THAT(std::fgets(line, sizeof line, m_Program), StartsWith("page 1 front: "));
+        for (int sent = 0; sent < 2; ++sent) kill(program, wish); // as `timeout` and impatient people do
+        EXPECT_EQ(Finish(), wish);
+        EXPECT_THAT(m_Output, EndsWith("(-4526)\n"));
+        TIFF* const tiff = TIFFOpen((m_Folder / folder / "pages.tif").c_str(), "r");
+        ASSERT_NE(tiff, nullptr);
+        EXPECT_EQ(TIFFNumberOfDirectories(tiff), std::ranges::count(m_Output, '\n')); // the first was read before
+        TIFFClose(tiff);
+    }
 }
 
 TEST_F(ScanProgram, SaysWhatIsAllowed) {
@@ -177,25 +208,27 @@ TEST_F(ScanProgram, SaysWhatIsAllowed) {
         const char* options;
         int status;
         const char* message;
-    } cases[] = {{"--set Resolution=100", 1, "There is no setting \"Resolution\". Near: XResolution, YResolution"},
-                 {"--set PagSize=A4", 1, "There is no setting \"PagSize\". Near: PageSize."},
-                 {"--set TagAutoSizeMethod=1", 1, "Near: TagAutoSizeMedthod."},
-                 {"--set EndorserString=Re\u00E7u", 1,
-                  "EndorserString cannot be \"Re\u00E7u\". It is: text to print, at most 32 "},
-                 {"--set XResolution=101", 1,
-                  "XResolution cannot be \"101\" with this scanner and the other settings. Allowed: 100 dpi, 150 dpi"},
-                 {"--set Brightness=900", 1, "Allowed: Auto to 255"},
-                 {"--set Brightness=12.7", 1, "Brightness cannot be \"12.7\" with"},
-                 {"--set TwainBrightness=1/3", 1, "Allowed: 0 to 255 in steps of 1/100"},
-                 {"--set ScanAheadPages=few", 1, "Allowed: any number"},
-                 {"--set WindowCountFront=3", 1, "Allowed: 1, 2."},
-                 {"--set TagBlankSkip=2", 1, "Allowed: 0, 1."},
-                 {"--help", 0, "scan [--sheets DIR]"},
-                 {"--set YieldProc=1", 1, "There is no setting \"YieldProc\""},
-                 {"--format gif", 2, "The format can be png, tiff or pnm, not \"gif\""},
-                 {"--sheets nowhere", 2, "There is no folder nowhere"},
-                 {"--model Unknown", 2, "There is no model \"Unknown\""},
-                 {"--connection \"SCSI 5\"", 1, "There is no scanner \"Orvik TQ-7730X on SCSI 5\". Found: Orvik "}};
+    } cases[] = {
+        {"--set Resolution=100", 1, "There is no setting \"Resolution\". Near: XResolution, YResolution"},
+        {"--set PagSize=A4", 1, "There is no setting \"PagSize\". Near: PageSize."},
+        {"--set TagAutoSizeMethod=1", 1, "Near: TagAutoSizeMedthod."},
+        {"--set EndorserString=Re\u00E7u", 1,
+         "EndorserString cannot be \"Re\u00E7u\". It is: text to print, at most 32 "},
+        {"--set XResolution=101", 1,
+         "XResolution cannot be \"101\" with the Orvik TQ-7730X on SCSI 3 and the other settings. Allowed: 100 dpi, "},
+        {"--set Brightness=900", 1, "Allowed: Auto to 255"},
+        {"--set Brightness=12.7", 1, "Brightness cannot be \"12.7\" with"},
+        {"--set TwainBrightness=1/3", 1, "Allowed: 0 to 255 in steps of 1/100"},
+        {"--set ScanAheadPages=few", 1, "Allowed: any number"},
+        {"--set WindowCountFront=3", 1, "Allowed: 1, 2."},
+        {"--set TagBlankSkip=2", 1, "Allowed: 0, 1."},
+        {"--help", 0, "scan [--sheets DIR]"},
+        {"--set YieldProc=1", 1, "There is no setting \"YieldProc\""},
+        {"--format gif", 2, "The format can be png, tiff or pnm, not \"gif\""},
+        {"--sheets nowhere", 2, "There is no folder nowhere"},
+        {"--out \"\"", 2, "--out needs a value"},
+        {"--model Unknown", 2, "There is no model \"Unknown\""},
+        {"--connection \"SCSI 5\"", 1, "There is no scanner \"Orvik TQ-7730X on SCSI 5\". Found: Orvik "}};
     for (const auto& [options, status, message] : cases) {
         EXPECT_EQ(Run(options), status) << options;
         EXPECT_THAT(m_Output, HasSubstr(message)) << options;

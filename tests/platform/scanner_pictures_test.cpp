@@ -244,7 +244,10 @@ TEST_F(ScannerTest, FeedsPicturesOfAFolder) {
     folder.Write("IMG_2.ppm", "P6 1 1 255\nabc"); // the sheet has a front
     folder.Write("img_1.TXT", "80.5 150\n");
     folder.Write("IMG_2.txt", "-3 150\n");
-    folder.Write("letter.pdf", "");
+    folder.Write("letter.pdf", "%PDF");
+    folder.Write("IMG_12.xmp", "<x>"); // beside the picture
+    folder.Write("Thumbs.db", "");
+    folder.Write("IMG_13", Jpeg()); // its content tells what it is
     folder.Write("._IMG_3.jpg", "");
     fs::create_directory(folder.File("more"));
     const int leftOutBefore = platform::PicturesLeftOut();
@@ -260,10 +263,11 @@ TEST_F(ScannerTest, FeedsPicturesOfAFolder) {
         const char *front, *back; // as colours, at the left and the right half of the sheet
     } Sheets[] = {
         {"00 00 0E DB 00 00 1B AE", "7F 7F 7F FF FF FF", "FF FF FF FF FF FF"}, // a back alone is a front
-        {"00 00 36 CF 00 00 1B 67", "0A 14 1E 28 32 3C", "FF FF FF FF FF FF"},
+        {"00 00 36 CF 00 00 1B 68", "0A 14 1E 28 32 3C", "FF FF FF FF FF FF"},
         {"00 00 36 CF 00 00 06 17", "FF FF FF FF FF FF", "61 62 63 61 62 63"},
         {"00 00 26 C1 00 00 26 C1", "61 62 63 61 62 63", "FF FF FF FF FF FF"},
-        {"00 00 36 CF 00 00 1B 67", "80 80 80 80 80 80", "FF FF FF FF FF FF"},
+        {"00 00 36 CF 00 00 1B 68", "80 80 80 80 80 80", "FF FF FF FF FF FF"},
+        {"00 00 36 CF 00 00 1B 68", "80 80 80 80 80 80", "FF FF FF FF FF FF"},
     };
     const AspiHost host;
     for (const auto& sheet : Sheets) {
@@ -310,7 +314,7 @@ TEST_F(ScannerTest, SheetsHaveTheSizeOfTheirPictures) {
     testing::internal::CaptureStderr();
     platform::TheScanner().AddSheets(platform::SheetsFromFolder(folder.Path()));
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
-              folder.File("5-front.tif") + ": not scanned: only PNG, JPEG, PBM, PGM and PPM can be read\n");
+              folder.File("5-front.tif") + ": not scanned: only PNG, JPEG and binary PBM, PGM and PPM can be read\n");
     for (const auto& [name, content, width, length, isGuess] : Sheets) {
         SCOPED_TRACE(name);
         testing::internal::CaptureStderr();
@@ -352,7 +356,7 @@ TEST_F(ScannerTest, AFolderWithoutSheetsIsNamed) {
     testing::internal::CaptureStderr();
     EXPECT_TRUE(platform::SheetsFromFolder(folder.Path()).empty());
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
-              folder.File("letter.tif") + ": not scanned: only PNG, JPEG, PBM, PGM and PPM can be read\n" +
+              folder.File("letter.tif") + ": not scanned: only PNG, JPEG and binary PBM, PGM and PPM can be read\n" +
                   folder.Path() + ": no sheets: it holds no pictures\n");
 }
 
@@ -365,9 +369,7 @@ TEST_F(ScannerTest, DamagedPicturesAreLeftOut) {
     const struct {
         std::string picture;
         const char* reason;
-    } pictures[] = {{"", "neither PNG nor JPEG nor binary PBM, PGM or PPM"},
-                    {"GIF89a", "neither PNG"},
-                    {Text(FromHex(Png)).substr(0, 50), "the picture is damaged (Read Error)"},
+    } pictures[] = {{Text(FromHex(Png)).substr(0, 50), "the picture is damaged (Read Error)"},
                     {hugePng, "the picture is"},
                     {Jpeg().substr(0, Jpeg().size() / 2), "the picture is damaged"},
                     {Text(FromHex(Cmyk)), "the picture is in CMYK"},

@@ -17,8 +17,6 @@ constexpr struct Patch {
                {PATCH_VI, "TAG_BAR_TYPE_PATCH_VI (BATCH A)"}};
 
 const Patch& PatchOf(int code) { return Patches[code > 0 && code < std::ssize(Patches) ? code : 0]; }
-int PatchOrientationIndex(int orientation) { return orientation >= 2 && orientation <= 4 ? orientation - 1 : 0; }
-int PatchTypeMask(int patchTypes) { return patchTypes & 0x3F; }
 
 int DetectBlackBars(CPatchCodeDetect& detector, const CImageInfo& page) {
     if (page.IsWhiteZero()) return detector.Detect(*page.GetHeader());
@@ -28,23 +26,24 @@ int DetectBlackBars(CPatchCodeDetect& detector, const CImageInfo& page) {
 }
 } // namespace
 
-int DetectPatchCode(CImageInfo& page, const PatchSearch& search, int marginMillimetres) {
-    constexpr int Threshold = 32;
+int DetectPatchCode(const CImageInfo& image, const PatchSearch& search, int marginMillimetres) {
+    constexpr int Threshold = 32, AllTypes = 0x3F;
+    const POINT resolution{image.GetXResolution(), image.GetYResolution()},
+        sheet{search.sheetWidth, search.sheetLength};
+    const ImageArea place{0, 0, image.GetWidth(), image.GetHeight()};
     WriteDriverLogF("DetectPatchCode: XRes=%d, YRes=%d, PageW=%d, PageL=%d, PageOri=%d, XPos=%d, YPos=%d, W=%d, L=%d, "
                     "DetOri=%d, DetPatchType=%d",
-                    search.xRes, search.yRes, search.pageWidth, search.pageLength, search.pageOrientation, search.xPos,
-                    search.yPos, search.width, search.length, search.detOrientation, search.patchTypes);
-    page.SetResolution(search.xRes, search.yRes);
-    CPatchCodeDetect detector(PatchOrientationIndex(search.detOrientation), PatchTypeMask(search.patchTypes));
-    const POINT margin{PixelsFromMillimetres(marginMillimetres, search.xRes),
-                       PixelsFromMillimetres(marginMillimetres, search.yRes)};
-    if (!detector.SetSearchArea({search.xRes, search.yRes}, {search.pageWidth, search.pageLength},
-                                {search.xPos, search.yPos, search.width, search.length}, margin)) {
+                    resolution.x, resolution.y, sheet.x, sheet.y, search.sheet.AsSetting(), place.x, place.y,
+                    place.width, place.height, search.edge.AsSetting(), search.patchTypes);
+    CPatchCodeDetect detector(search.edge.Quarters(), search.patchTypes & AllTypes);
+    const POINT margin{PixelsFromMillimetres(marginMillimetres, resolution.x),
+                       PixelsFromMillimetres(marginMillimetres, resolution.y)};
+    if (!detector.SetSearchArea(resolution, sheet, place, margin)) {
         WriteDriverLog("Detected Patchcode Type is TAG_BAR_TYPE_NONE");
         return 0;
     }
     detector.SetThreshold(Threshold);
-    const Patch& patch = PatchOf(DetectBlackBars(detector, page));
+    const Patch& patch = PatchOf(DetectBlackBars(detector, image));
     WriteDriverLogF("Detected Patchcode Type is %s", patch.name);
     return patch.barType;
 }

@@ -1,9 +1,13 @@
 #include "driver/FilterProcess/libraries/pexlor.h"
 
-int CPexlor::SetMode(const CImageInfo& page, bool straighten, bool isSheetsBox) {
+int CPexlor::SetMode(const CImageInfo& page, bool straighten) {
     QueryMode();
     const int kind = page.GetBitsPerPixel() == 1 ? pexlor::BiLevel : pexlor::MultiLevel;
-    return m_lMode = pxl_modeset(kind + (straighten ? pexlor::Straighten : 0) + (isSheetsBox ? pexlor::SheetsBox : 0));
+    return m_lMode = pxl_modeset(straighten ? kind + pexlor::Straighten : kind);
+}
+
+void CPexlor::SetPage(const ImageArea& page) {
+    if (m_pSetPage) m_pSetPage(page.x, page.y, page.width, page.height);
 }
 
 int CPexlor::RemoveSlant(CImageInfo& destination, CImageInfo& source) {

@@ -8,7 +8,8 @@ public:
     CPexlor() : CFilter("CPexlor", pexlor::FileName) {}
 
     int QueryMode() { return m_lMode = pxl_modeset(pexlor::QueryMode); }
-    int SetMode(const CImageInfo& page, bool straighten, bool isSheetsBox = false);
+    int SetMode(const CImageInfo& page, bool straighten);
+    void SetPage(const ImageArea& page);                          // in the next source; the sheet begins at its top
     int RemoveSlant(CImageInfo& destination, CImageInfo& source); // of the same form, black as 0; answers 0 when done
     int Process(CImageInfo& destination, CImageInfo& source) override { return RemoveSlant(destination, source); }
 
@@ -21,6 +22,7 @@ private:
     Import<pexlor::get_slant> get_slant{m_Library};
     Import<pexlor::pxl_modeset> pxl_modeset{m_Library};
     Import<pexlor::pxl_getinfo> pxl_getinfo{m_Library};
+    const ExportPointer<pexlor::pxl_setpage> m_pSetPage = m_Library.GetProc(pexlor::pxl_setpage, false);
     int m_lMode = 0;
     pexlor::Info m_Info;
 };

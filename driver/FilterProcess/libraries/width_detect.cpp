@@ -22,6 +22,14 @@ std::pair<int, int> CWidthDetect::GetColumns(int line) const {
     return {int(std::lround(first)), int(std::lround(end))};
 }
 
+void CWidthDetect::KeepHead(int imageWidth) {
+    // Dark print also hides the corner with which a crooked side reaches the image's border.
+    const double ground = imageWidth / 100.0 + std::abs(m_Record.edges.slope) * m_Area.y;
+    if (m_Area.x > ground || imageWidth - m_Area.x - m_Area.width > ground) return;
+    m_Record.edges.top -= float(m_Area.y);
+    m_Area = {0, 0, imageWidth, m_Area.y + m_Area.height};
+}
+
 void CWidthDetect::Inflate(int dx, int dy) {
     auto& edges = m_Record.edges;
     edges.left -= float(dx), edges.right += float(dx), edges.top -= float(dy), edges.bottom += float(dy);

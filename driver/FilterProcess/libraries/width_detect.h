@@ -11,20 +11,24 @@ public:
 
     void SetDefaultArea(const ImageArea& area) { m_DefaultArea = area; } // for a width or height that is not found
     void SetThresholds(int first, int second) { m_Record.thresholds[0] = first, m_Record.thresholds[1] = second; }
-    void SetExtent(platform::Extent extent) { m_Record.extent = extent; }
+    void SetSheetsBox() { // the image is the upright box around a sheet, which may be printed as dark as the ground
+        if (m_pDetectInBox) m_pDetect = m_pDetectInBox;
+    }
     bool Detect(const IMAGEINFO& image); // with 1 bit, white is 0; false: nothing found
 
     // What Detect has left
     const ImageArea& GetArea() const { return m_Area; }
     bool IsCrooked() const { return m_Record.edges.slope != 0; }
     std::pair<int, int> GetColumns(int line) const; // of crooked paper: the first and the one behind the last
+    void KeepHead(int imageWidth); // paper as wide as the image begins with it: the dark above is its print
     void Inflate(int dx, int dy);
     void ClipTo(const ImageArea& bounds);
 
 private:
     Import<korip::DetectWidth> DetectWidth{m_Library};
     Import<korip::DetectWaku> DetectWaku{m_Library};
-    korip::AreaDetector* const m_pDetect;
+    korip::AreaDetector* const m_pDetectInBox = m_Library.GetProc(korip::DetectInBox, false);
+    korip::AreaDetector* m_pDetect;
     korip::WidthRecord m_Record;
     ImageArea m_Area, m_DefaultArea;
 };

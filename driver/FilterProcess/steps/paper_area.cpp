@@ -21,7 +21,7 @@ ImageArea FindPageArea(const CImageInfo& image, const FilterParameter& parameter
     paper.SetDefaultArea(
         {0, parameter.UpperOffsetLine, image.GetWidth(), image.GetHeight() - parameter.GetTotalOffsetLines()});
     paper.SetThresholds(context.preDetectThresholds.first, context.preDetectThresholds.second);
-    if (image.GetBps() == 1) paper.SetExtent(platform::Extent::SheetsBox); // where any dark print is black
+    paper.SetSheetsBox();
     paper.Detect(*image.GetHeader());
     const ImageArea found = paper.GetArea();
     AddMargin(paper, parameter.BorderMode == BorderIsMargin ? parameter.BoderMaginMM : 0, image);
@@ -70,9 +70,9 @@ ImagePtr FLTImageMask(ImagePtr image, FilterParameter& parameter, FilterContext&
         EnsureResolution(*image, parameter);
         CWidthDetect paper;
         paper.SetDefaultArea({0, 0, image->GetWidth(), image->GetHeight()});
-        const bool isStraight = parameter.PaperLength > 0; // and lies at the top left
-        if (isStraight || !parameter.Is(FilterState2::Turned)) paper.SetExtent(platform::Extent::SheetFromHead);
         paper.Detect(*image->GetHeader());
+        const bool isStraight = parameter.PaperLength > 0; // and lies at the top left
+        if (isStraight || !parameter.Is(FilterState2::Turned)) paper.KeepHead(image->GetWidth());
         AddMargin(paper, -context.GetSettingWithin(-100, 100, "Image Mask Inward [mm]", InwardMillimetres), *image);
         PaintGround(*image, paper, shade(image->GetSpp() == 3 ? "Image Mask Red" : "Image Mask Gray"),
                     shade("Image Mask Green"), shade("Image Mask Blue"));

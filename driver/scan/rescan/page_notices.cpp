@@ -38,14 +38,10 @@ void ReScanSizeNotice(Driver& d, bool prescan) {
     });
 }
 
-const char* WhyNoPatchCode(Driver& d) {
-    if (d.m_lDetectJobSepMode == 0) return "TAG_DETECTJOBSEP_OFF";
-    return d.PatchcodeEnable != 1 ? "not TAG_PATCH_ENABLE_ON" : nullptr;
-}
-
 void ReScanPatchCodeNotice(Driver& d) {
-    if (const char* const reason = WhyNoPatchCode(d))
-        return WriteDriverLogF("ReScanPatchCodeNotice return because %s", reason);
+    if (!SeparatesByPatchCode(d))
+        return WriteDriverLogF("ReScanPatchCodeNotice return because %s",
+                               d.PatchcodeEnable == 1 ? "TAG_DETECTJOBSEP_OFF" : "not TAG_PATCH_ENABLE_ON");
     if (d.m_Patch.IsLookedAt()) return WriteDriverLog("PatchCodeDetectProcDone");
     WriteDriverLog("ReScanPatchCodeNotice Start");
     const bool asFed = IsCopyAsFed(d);

@@ -11,10 +11,11 @@
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "KorClassLib/scoped_value.h"
+#include "sdklib/session/batch_separation.h"
 #include "sdklib/tags/tag_scopes.h"
 
 bool SkipsBlankPages(Driver& d) { return d.TagReadPage & SidesCode::SkipBlank; }
-bool SeparatesByPatchCode(Driver& d) { return d.PatchcodeEnable == 1 && d.DetectJobSep != 0; }
+bool SeparatesByPatchCode(Driver& d) { return d.PatchcodeEnable == 1 && d.m_lDetectJobSepMode != JobSep::Off; }
 bool ReadsBarcodes(Driver& d) { return d.BarAutoReadFront != 0 || d.BarAutoReadBack != 0; }
 
 bool NeedsImageAnalysis(Driver& d) {

@@ -70,9 +70,7 @@ TEST_F(BlankPage, TheRegistrySaysHowMuchBorderIsLeftOut) {
 
 namespace {
 int PatchOf(CImageInfo& image, int edge, int types = 63) {
-    const int width = image.GetWidth(), length = image.GetHeight();
-    return DetectPatchCode(image, {DrawnSide::Dpi, DrawnSide::Dpi, width, length, 1, 0, 0, width, length, edge, types},
-                           0);
+    return DetectPatchCode(image, {image.GetWidth(), image.GetHeight(), Turn(), Turn::OfSetting(edge), types}, 0);
 }
 } // namespace
 

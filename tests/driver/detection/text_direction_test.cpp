@@ -55,12 +55,15 @@ TEST(UprightPage, TogetherWithOtherSettings) {
     }
 }
 
-TEST(UprightPage, OfLightPrintOnADarkSheet) {
+TEST(UprightPage, OfPaperOnBlackGroundAndOfDarkPaper) {
+    const platform::Sheet light = SheetOf("a", Turned(180));
     platform::Bitmap picture = Turned(180).Picture();
     for (std::uint8_t& pixel : picture.pixels) pixel = 255 - pixel;
-    platform::Sheet sheet = SheetOf("a", Letter());
-    sheet.pictures[0] = std::make_shared<const platform::Bitmap>(std::move(picture));
-    ReadingHost host("BitsPerSample=8, RecognizeDirection=1");
-    host.scanner.AddSheet(sheet);
-    EXPECT_EQ(host.ReadAll().front().turn, 180);
+    platform::Sheet dark = light;
+    dark.pictures[0] = std::make_shared<const platform::Bitmap>(std::move(picture));
+    for (const char* size : {"A6", "A4"}) {
+        ReadingHost host("BitsPerSample=8, RecognizeDirection=1, PageSize=" + std::string(size));
+        host.scanner.AddSheets({light, dark});
+        EXPECT_THAT(host.ReadAll(), Each(Field(&host::Page::turn, Optional(180)))) << size;
+    }
 }

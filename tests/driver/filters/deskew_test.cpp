@@ -4,6 +4,7 @@
 #include "tests/driver/filters/crooked_paper.h"
 #include "tests/driver/scanning_host.h"
 #include <gmock/gmock.h>
+#include <set>
 
 namespace {
 using platform::Bitmap;
@@ -121,6 +122,44 @@ TEST(Deskew, WithAutomaticSizeTheDarkEndOfACardStays) {
         }
 }
 
+// In the outer corners of the bands stand white squares, so that no shift goes unseen.
+TEST(Deskew, InBlackAndWhiteASheetWithDarkBandsComesWhole) {
+    constexpr double Band = 30;
+    const struct {
+        const char* name;
+        bool left, right, top, bottom;
+        const char* size; // what else than its page may show how large the sheet is
+    } cases[] = {{"head", false, false, true, false, "TagAutoSize=1, TagAutoSizeMedthod=1, "},
+                 {"side", true, false, false, false, "TagAutoSize=1, TagAutoSizeMedthod=1, "},
+                 {"head and foot", false, false, true, true, "TagAutoSize=1, TagAutoSizeMedthod=1, "},
+                 {"both sides", true, true, false, false, "TagAutoSize=1, TagAutoSizeMedthod=1, "},
+                 {"head and side", true, false, true, false, ""}};
+    for (const auto& [name, left, right, top, bottom, automaticSize] : cases)
+        for (const double degrees : {0.0, 2.0, -3.0})
+            for (const std::string& size : std::set<std::string>{"", automaticSize}) {
+                SCOPED_TRACE(size + name + " at " + std::to_string(degrees));
+                CrookedPaper sheet{.width = 148, .length = 210, .degrees = degrees};
+                sheet.print = [&](double x, double y) {
+                    const double fromRight = sheet.width - x, fromFoot = sheet.length - y;
+                    const bool isBand = (left && x < Band) || (right && fromRight < Band) || (top && y < Band) ||
+                                        (bottom && fromFoot < Band);
+                    const double across = std::min(x, fromRight), down = std::min(y, fromFoot);
+                    const bool isSquare = across >= 10 && across < 15 && down >= 10 && down < 15;
+                    return isBand != isSquare ? platform::Rgb{25, 35, 90} : CrookedPaper::White;
+                };
+                const Bitmap page = PaperHost(size + "Deskew=1").Scan(sheet);
+                EXPECT_NEAR(page.width, PageWidth, 3);
+                EXPECT_NEAR(page.height, PageLength, 3);
+                sheet.degrees = 0;
+                const Bitmap expected = DrawPaper(sheet, Dpi);
+                int different = 0;
+                for (int y = 0; y < std::min(page.height, expected.height); ++y)
+                    for (int x = 0; x < std::min(page.width, expected.width); ++x)
+                        different += IsDark(page, x, y) != IsDark(expected, x, y);
+                EXPECT_LT(different, 3 * (PageWidth + PageLength)); // a shift by two pixels
+            }
+}
+
 TEST(Deskew, AFailureGivesThePageAsItIs) {
     for (const std::string& kind : Kinds) {
         SCOPED_TRACE(kind);
@@ -210,6 +249,15 @@ TEST(DeskewAndBorderRemoval, AMissingLibraryOrExportEndsThePageAndTheNextScanWor
         host.Choose("Deskew=0, CropDetect=0");
         EXPECT_NEAR(MeasureAngle(host.Scan(CrookedPaper{.width = 148, .length = 210}), Dpi), 0, 0.1);
     }
+}
+
+TEST(DeskewAndBorderRemoval, LibrariesThatAreNotToldOfThePageStillFindThePaper) {
+    PaperHost host("Deskew=1, TagAutoSize=1, TagAutoSizeMedthod=1");
+    platform::RemoveExport(pexlor::FileName, pexlor::pxl_setpage.name);
+    platform::RemoveExport(korip::FileName, korip::DetectInBox.name);
+    const Bitmap page = host.Scan(CrookedPaper{.degrees = 2});
+    EXPECT_NEAR(page.width, Pixels(90), 3);
+    EXPECT_NEAR(page.height, Pixels(120), 3);
 }
 
 // The simulated scanner sends lines for the whole window, whatever lies in it.

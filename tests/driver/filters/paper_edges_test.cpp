@@ -230,6 +230,17 @@ TEST(PaperTurn, CrookedPaperEndsWithLinesThatShowNoGround) {
     }
 }
 
+TEST(PaperTurn, ColouredPaperWhoseCornersTouchTheBordersGetsNoWhiteLine) {
+    constexpr int Shade = 140, Width = 100, Height = 80;
+    constexpr double Angle = 0.02;
+    Bitmap source{int(std::ceil(Width * std::cos(Angle) + Height * std::sin(Angle))),
+                  int(std::ceil(Height * std::cos(Angle) + Width * std::sin(Angle))), 1};
+    source.pixels.assign(size_t(source.width) * source.height, Shade);
+    Bitmap target = source;
+    CopyPaperUpright(RasterOf(target), RasterOf(source), {Angle, Height * std::sin(Angle), 0, Width, Height});
+    EXPECT_EQ(std::ranges::max(target.pixels), Shade);
+}
+
 TEST(PaperTurn, EachPixelIsTheMixOfItsFourNeighbours) {
     for (const int samples : {1, 3})
         for (const double angle : {0.004, -0.17, 0.6}) {

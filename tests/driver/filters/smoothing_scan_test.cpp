@@ -16,6 +16,10 @@ int Print(int x, int y) {
 bool IsDot(int x, int y) { return x % 31 == 5 && y % 20 == 14; }
 int DustyPrint(int x, int y) { return IsDot(x, y) ? 10 : Print(x, y); }
 int ShadedPrint(int x, int y) { return Print(x, y) * (Width * 10 - x * 6) / (Width * 10); } // down to 40 %
+int FaintPrint(int x, int y) { return std::max(Print(x, y), 180); }
+int FaintBelowDark(int x, int y) { return y < Length / 2 ? Print(x, y) : FaintPrint(x, y); }
+int LightOnDarkHead(int x, int y) { return y > 200 ? Print(x, y) : y < 60 && Print(x, y) < 128 ? 250 : 70; }
+int FaintBesideField(int x, int y) { return x < Width / 2 ? FaintPrint(x, y) : std::min(Print(x, y), 160); }
 
 struct Host : ScanningHost {
     explicit Host(int bits, const std::function<void()>& prepare = {}) : ScanningHost(prepare) {
@@ -88,13 +92,16 @@ TEST(SmoothingScan, TwainHostGetsTheReverseImage) {
 
 void UseTextMode(const char* mode) { WritePrivateProfileStringA("TQ7730X", "TextEnhancedMode", mode, "setscan.ini"); }
 
-TEST(SmoothingScan, TextEnhancementFindsThePrintOnShadedPaper) {
+TEST(SmoothingScan, TextEnhancementFindsShadedAndFaintPrint) {
     for (const char* mode : {"0", "1", "7"}) {
         Host host(1, [=] { UseTextMode(mode); });
         const auto clean = host.Bytes(Print);
+        const auto darkHead = host.Bytes(LightOnDarkHead);
         EXPECT_LT(FMeasure(host.Bytes(ShadedPrint), clean), 0.7);
         host.Set("FilterTextEnhanced", 1);
-        EXPECT_GT(FMeasure(host.Bytes(ShadedPrint), clean), 0.95) << mode;
+        EXPECT_GT(FMeasure(host.Bytes(LightOnDarkHead), darkHead), 0.95) << mode;
+        for (const auto& picture : {ShadedPrint, FaintPrint, FaintBelowDark, FaintBesideField})
+            EXPECT_GT(FMeasure(host.Bytes(picture), clean), 0.95) << mode;
         host.Set("TagGomiErase", 1);
         EXPECT_GT(FMeasure(host.Bytes(DustyPrint), clean), 0.999) << mode;
         EXPECT_TRUE(platform::Boxes().empty());
@@ -102,15 +109,14 @@ TEST(SmoothingScan, TextEnhancementFindsThePrintOnShadedPaper) {
 }
 
 TEST(SmoothingScan, BrightnessOfTextEnhancementDecidesOnFaintPrint) {
-    const auto faint = [](int x, int y) { return std::max(Print(x, y), 180); };
+    const auto fainter = [](int x, int y) { return std::max(Print(x, y), 205); };
     Host host(1);
     const auto clean = host.Bytes(Print);
     host.Set("FilterTextEnhanced", 1);
-    EXPECT_GT(FMeasure(host.Bytes(faint), clean), 0.95);
     host.Set("TextEnhanceBrightness", 1);
-    EXPECT_GT(FMeasure(host.Bytes(faint), clean), 0.95);
+    EXPECT_GT(FMeasure(host.Bytes(fainter), clean), 0.95);
     host.Set("TextEnhanceBrightness", 255);
-    EXPECT_EQ(FMeasure(host.Bytes(faint), clean), 0);
+    EXPECT_EQ(FMeasure(host.Bytes(FaintPrint), clean), 0);
 }
 
 TEST(SmoothingScan, PageFailsWithoutItsLibraryAndTheNextOneIsGood) {

@@ -186,12 +186,28 @@ TEST_F(FailingDisk, CostsNothingWhenADriverStarts) {
         }
 }
 
-// At the first start of an ordinary user
-TEST(UnwritableWindowsFolder, CostsNoPageSize) {
-    const FreshMachine machine([] { platform::FailFileCalls(FileCall::Write, ERROR_ACCESS_DENIED); });
+// An ordinary user may not write there, and a new installation has no setscan.ini.
+TEST(UnwritableWindowsFolder, CostsNoChoice) {
+    const FreshMachine machine([] {
+        fs::remove(platform::HostPath("C:\\Windows\\setscan.ini"));
+        platform::FailFileCalls(FileCall::Write, ERROR_ACCESS_DENIED);
+    });
     LinkedDriver host;
     host.Start();
     EXPECT_EQ(host.GetText("PageSize"), "Letter - 8.5 x 11 in");
+
+    const std::string a4 = "A4 - 210 x 297 mm";
+    EXPECT_EQ(host.Send(Message::SetText, "DefaultPageSize", a4.c_str()), PixError::CannotWrite) << "at the next start";
+    EXPECT_EQ(host.Send(Message::SetDefault, "PageSize"), 0);
+    EXPECT_EQ(host.GetText("PageSize"), a4);
+
+    platform::AddScanner({.target = 5});
+    platform::UseDialog([&](HWND dialog) {
+        EXPECT_EQ(host.Send(Message::SetText, "Config_1", "Orvik TQ-7730X on SCSI 5"), PixError::CannotWrite);
+        SendMessageA(dialog, WM_COMMAND, IDOK, 0);
+    });
+    EXPECT_EQ(host.Send(Message::ConfigureDialog), 0);
+    EXPECT_EQ(static_cast<Driver&>(host.Inside()).m_szConnection, "SCSI 5");
 }
 
 // The page sizes of the model are stored at the first start.

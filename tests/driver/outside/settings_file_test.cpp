@@ -121,13 +121,18 @@ INSTANTIATE_TEST_SUITE_P(From, SettingsFileStart,
                          testing::Values("Plain", "SamplesPerPixel=3, ScanType=4", "ScanOrientation=2", "TagAutoSize=1",
                                          "TwainHost", "Preference"));
 
-TEST_F(SettingsFileTest, PatchSheetsGoOnSeparatingTheJobsOfATwainHost) {
+// A program in which nobody has ever separated jobs may not know a separator when it comes.
+TEST_F(SettingsFileTest, SeparatesTheJobsOfATwainHostThatHasDoneSoBefore) {
+    const auto separations = [&] {
+        return std::array{host.Get("PatchcodeEnable"), host.Get("TagBatchPartition"), host.Get("DetectJobSep")};
+    };
     host.BecomeTwainHost();
+    const Lines ofAnotherHost = {{"PatchcodeEnable", "1"}, {"TagBatchPartition", "0"}, {"DetectJobSep", "2"}};
+    Restore(d, ofAnotherHost);
+    EXPECT_THAT(separations(), testing::Each(0));
     host.Set("PatchcodeEnable", 1);
-    EXPECT_EQ(host.Send(Message::SaveFile, 0, File), 0);
-    host.Set("PatchcodeEnable", 0);
-    EXPECT_EQ(host.Send(Message::RestoreFile, 0, File), 0);
-    EXPECT_EQ(host.Get("DetectJobSep"), 2);
+    Restore(d, ofAnotherHost);
+    EXPECT_THAT(separations(), testing::ElementsAre(1, 0, 2));
 }
 
 TEST_F(SettingsFileTest, DoesNoHarmWhenItIsDamaged) {

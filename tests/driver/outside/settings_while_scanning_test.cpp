@@ -13,6 +13,7 @@ public:
         SetNumbers("BitsPerSample=8, ImageWidth=104, ImageLength=64, ScanAhead=1");
         scanner.BeforeCommand([this](const std::string& name) {
             if (name == "IMAGE") Sleep(std::max(m_nStarted++ - m_nRead, 0));
+            if (name == "PANEL" && std::this_thread::get_id() == m_Host) ++panelReadings;
         });
     }
     // Each sheet has a grey of its own.
@@ -39,8 +40,10 @@ public:
         return (page.Tag("PhotoMetric") == 0 ? 255 - grey : grey) - Darkest;
     }
     static constexpr int Darkest = 50, Greys = 150;
+    int panelReadings = 0; // by the host
 
 private:
+    const std::thread::id m_Host = std::this_thread::get_id();
     std::atomic<int> m_nStarted = 0, m_nRead = 0;
     int m_nAdded = 0;
 };
@@ -81,7 +84,9 @@ TEST(SettingsWhileScanning, AreSavedAndRestored) {
     for (int i = 0; i < 12; ++i) host.AddSheet();
     const auto act = [&] {
         host.Set("Brightness", 77);
+        host.panelReadings = 0;
         EXPECT_EQ(host.Send(Message::SaveFile, 0, "C:\\own.ini"), 0);
+        EXPECT_EQ(host.panelReadings, 0) << "the scanner forgets a key that was read, and the scan needs it";
         host.Set("Brightness", 90);
         EXPECT_EQ(host.Send(Message::RestoreFile, 0, "C:\\own.ini"), 0);
         EXPECT_EQ(host.Get("Brightness"), 77);

@@ -127,6 +127,24 @@ TEST(Prescan, SizeAndResolutionFromTheViewerHoldForBothSides) {
     }
 }
 
+TEST(Prescan, AViewerThatChangesNothingLeavesEachSideItsOwn) {
+    PanelHost host;
+    host.Choose("ScanType=Duplex, TagPreScan=1");
+    const std::pair<int, int> levels[] = {{1, 60}, {-1, 200}};
+    const auto set = [&](const auto& each) {
+        host.SetNumbers("Window=" + std::to_string(each.first) + ", Brightness=" + std::to_string(each.second) +
+                        ", Window=0");
+    };
+    std::ranges::for_each(levels, set);
+    host.scanner.AddSheet(Wedge("1"));
+    panel::UseViewer([](panel::Viewer&) { return 0; });
+    EXPECT_EQ(host.ScanAll().size(), 2u);
+    for (const auto& [window, level] : levels) {
+        host.Set("Window", window);
+        EXPECT_EQ(host.Get("Brightness"), level) << window;
+    }
+}
+
 // No model of this family offers spreads, and its scanners send one side at a time: the spread is the front alone.
 TEST(Prescan, SpreadIsShownWithEachBrightnessToo) {
     std::vector<Look> expected;

@@ -74,6 +74,16 @@ TEST(StopKey, EndsTheStackBeforeItsNextSheet) {
         }
 }
 
+// The scanner has stopped its batch by then, yet the rest of the sheet is to come.
+TEST(StopKey, HidesNoJamBehindIt) {
+    MarkedScans host("WindowCountFront=2, ScanAhead=1, ScanAheadMaxPages=4");
+    host.Feed({{1, 0}, {2, 0}});
+    PressStopBefore(host, "IMAGE", 1);
+    host.scanner.SetFault({"IMAGE", platform::PaperJam, 2});
+    EXPECT_EQ(host.ScanPage(), 0);
+    EXPECT_EQ(host.ScanPage(), PixError::Jam);
+}
+
 TEST(StopKey, BehindTheEndOfAStackLeavesTheNextWhole) {
     const std::pair<const char*, void (*)(MarkedScans&)> ends[] = {
         {"no paper", [](MarkedScans& host) { host.ScanAll(); }},

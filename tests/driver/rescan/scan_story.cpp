@@ -1,0 +1,233 @@
+#include "tests/driver/rescan/scan_story.h"
+#include "platform/makers/korpanel_operator.h"
+#include "tests/drawn_sheets.h"
+
+namespace panel = platform::panel;
+
+static ScanStory* g_Story; // for its YieldProc
+
+ScanStory::ScanStory() : host("", [] { platform::InstallLibrary(korpanel::FileName); }), m_Account(host.scanner) {
+    g_Story = this;
+    host.Inside().m_lScanAheadWindows = 1000; // a scan ahead ends by itself
+    host.scanner.BeforeCommand([this](const std::string& command) { Reach(command); });
+    panel::WhileWaiting([this](int poll) { AnswerWait(poll); });
+    host.Set("YieldProc", reinterpret_cast<intptr_t>(+[] {
+                 if (std::exchange(g_Story->m_bMayYield, false)) g_Story->AwaitScanner(), g_Story->Reach("YieldProc");
+                 return 0;
+             }));
+}
+
+ScanStory::~ScanStory() {
+    host.scanner.BeforeCommand({});
+    host.Set("YieldProc", 0);
+}
+
+std::string ScanStory::FaultOf(const std::vector<Step>& steps) {
+    ScanStory story;
+    for (const Step& step : steps) {
+        step.take(story);
+        if (!story.m_Fault.empty()) break;
+    }
+    if (story.m_Fault.empty()) story.ReadRest();
+    return story.m_Fault.empty() ? "" : story.m_Fault + " behind " + story.m_Got;
+}
+
+// ---- Moments ----
+
+void ScanStory::At(const Moment& moment, Act act) {
+    const std::lock_guard lock(m_Lock);
+    m_LaterActs.push_back({moment, std::move(act)});
+}
+
+void ScanStory::Reach(const std::string& moment) {
+    Act act;
+    {
+        const std::lock_guard lock(m_Lock);
+        auto due = m_LaterActs.end(); // one at a time
+        for (auto each = m_LaterActs.begin(); each != m_LaterActs.end(); ++each)
+            if (each->moment.name == moment && --each->moment.time <= 0 && due == m_LaterActs.end()) due = each;
+        if (due == m_LaterActs.end()) return;
+        act = std::move(due->act);
+        m_LaterActs.erase(due);
+    }
+    act(*this);
+}
+
+// So that whatever comes next meets the same state each time
+void ScanStory::AwaitScanner() {
+    if (const HANDLE thread = host.Inside().m_hScanThread) WaitForSingleObject(thread, INFINITE);
+}
+
+// ---- The operator ----
+
+// It bears its number further down.
+constexpr double BelowPatch = 20;
+static const platform::Sheet& PatchSheet(StorySheet::Patch patch, int number) {
+    static std::map<std::pair<int, int>, platform::Sheet> drawn;
+    platform::Sheet& sheet = drawn[{patch, number}];
+    if (!sheet.pictures[0])
+        sheet = SheetOf("", DrawnSide()
+                                .Patch(patch == StorySheet::BeginsJob ? "WnnW" : "nWnW")
+                                .Black(15 + BelowPatch, 20 + BelowPatch, 5 * number, 10));
+    return sheet;
+}
+
+void ScanStory::PutSheetIn(StorySheet::Patch patch) {
+    const int number = int(m_Account.Sheets()) + 1;
+    if (number > MostSheets) return;
+    const int front = number % 4 == 3 && !patch ? 0 : number, back = number % 3 == 2 ? 0 : MostSheets + number;
+    platform::Sheet sheet = MarkedSheet(front, back);
+    if (patch) sheet.pictures[0] = PatchSheet(patch, number).pictures[0];
+    host.scanner.AddSheet(sheet);
+    m_Account.PutIn({.front = std::to_string(front) + 'f', .back = std::to_string(back) + 'b', .patch = patch});
+}
+
+void ScanStory::PressStop() {
+    m_Account.Stop();
+    host.scanner.PressKeys({.stop = true});
+}
+
+void ScanStory::PressAtPanel(int keys) {
+    if (keys & PanelStop)
+        m_Account.Stop();
+    else if (keys & PanelSeparation && host.Inside().TagBatchPartition == 2)
+        m_Account.WishNewJob();
+    panel::Press(keys);
+}
+
+void ScanStory::Strike(const platform::Fault& trouble) {
+    m_Account.Strike(trouble.sense == platform::UnitAttention);
+    host.scanner.SetFault(trouble);
+}
+
+// Whoever has nothing more to do stops the wait.
+void ScanStory::AnswerWait(int poll) {
+    constexpr int Pace = 3;
+    if (poll % Pace != Pace - 1) return;
+    if (m_AtWaits.empty()) return PressAtPanel(PanelStop);
+    const Act act = std::move(m_AtWaits.front());
+    m_AtWaits.pop_front();
+    act(*this);
+}
+
+// ---- The host ----
+
+void ScanStory::FollowSettings() {
+    m_Account.Wants({.type = host.Get("ScanType"),
+                     .onlyPrinted = host.Get("TagBlankSkip") != 0,
+                     .backFirst = host.Get("ReverseScanType") != 0,
+                     .frontWindows = host.Get("WindowCountFront"),
+                     .backWindows = host.Get("WindowCountBack"),
+                     .readsPatches = host.Get("PatchcodeEnable") != 0,
+                     .separation = host.Get("DetectJobSep")});
+}
+
+// What a host sets is passed on to its next module too, and is no fact of the page.
+void ScanStory::Change(const std::function<void()>& change) {
+    const std::vector<host::Told> facts = host.page.told;
+    change();
+    host.page.told = facts;
+    FollowSettings();
+}
+
+void ScanStory::Set(const std::string& settings) {
+    Change([&] { host.SetNumbers(settings); });
+}
+
+void ScanStory::Ask() {
+    m_Account.Asks(host.Get("ScanAhead") == 1);
+    m_bMayYield = true;
+}
+
+bool ScanStory::TakeAnswer(int answer) {
+    if (answer >= 0 && answer != PageHost::NoPaper) return true;
+    if (answer == PixError::BatchSeparation) return true;
+    Tell(std::to_string(answer));
+    const bool isEmpty = answer == PageHost::NoPaper || answer == PixError::NoPage;
+    Check(isEmpty ? m_Account.GetsNoPaper() : m_Account.GetsError(answer));
+    Wait();
+    return false;
+}
+
+bool ScanStory::AskForPaper() {
+    Ask();
+    const int answer = host.AskForPaper();
+    AwaitScanner();
+    if (!TakeAnswer(answer)) return false;
+    m_Account.FindsPaper();
+    return true;
+}
+
+void ScanStory::AskWithin() {
+    Ask();
+    const int answer = host.AskForPaper();
+    AwaitScanner();
+    const bool isPageOpen = answer == PixError::Software;
+    if (!isPageOpen) TakeAnswer(answer);
+}
+
+void ScanStory::AskAlone() {
+    if (AskForPaper()) host.Send(Message::EndStack);
+}
+
+int ScanStory::OpenPage() {
+    Ask();
+    host.page = {};
+    host::ModuleRecord level{};
+    for (const auto& [name, message] : {std::pair("NewStack", Message::NewStack),
+                                        {"NewPage", Message::NewPage},
+                                        {"NewZone", Message::NewZone},
+                                        {"ForwardTags", Message::ForwardTags}}) {
+        const int answer = host.Send(message, 0, message == Message::ForwardTags ? nullptr : &level);
+        AwaitScanner();
+        if (answer < 0) return answer;
+        Reach(name);
+    }
+    return 0;
+}
+
+std::string ScanStory::NameOfPage() {
+    const int number = std::max(NumberOn(host.page), NumberOn(host.page, BelowPatch));
+    return std::to_string(number) + "fb"[host.page.Tag("LastPageSide")] + (host.Get("JobSepDetected") ? "|" : "");
+}
+
+bool ScanStory::ReadPage() {
+    int result = OpenPage();
+    if (result >= 0) result = host.ReadData();
+    host.ClosePage();
+    if (!TakeAnswer(result)) return false;
+    const std::string page = result == PixError::BatchSeparation ? "|" : NameOfPage();
+    Tell(page);
+    Check(m_Account.GetsPage(page));
+    return true;
+}
+
+void ScanStory::ReadStack() {
+    for (int pages = 0; pages <= 4 * MostSheets && AskForPaper(); ++pages)
+        if (!ReadPage()) return;
+}
+
+void ScanStory::ReadRest() {
+    {
+        const std::lock_guard lock(m_Lock);
+        m_LaterActs.clear();
+    }
+    m_AtWaits.clear();
+    Wait();
+    for (int stacks = 0; stacks < 4 && m_Fault.empty(); ++stacks) ReadStack();
+    Check(m_Account.Missing());
+}
+
+void ScanStory::LeavePage() {
+    int result = OpenPage();
+    std::uint8_t lines[100];
+    if (result >= 0) result = host.Send(Message::Data, sizeof lines, lines);
+    host.ClosePage();
+    if (result == PixError::BatchSeparation) return Check(m_Account.GetsPage("|"));
+    if (TakeAnswer(result)) m_Account.DropsPages();
+}
+
+void ScanStory::DropPages() {
+    host.Send(Message::ScanAheadClear);
+    m_Account.DropsPages();
+}

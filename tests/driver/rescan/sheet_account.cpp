@@ -1,0 +1,155 @@
+#include "tests/driver/rescan/sheet_account.h"
+#include <algorithm>
+#include <utility>
+
+using Pages = std::vector<std::string>;
+
+// With a second window a driver neither skips nor looks for patch codes.
+Pages WantedPages::Of(const StorySheet& sheet) const {
+    constexpr int Duplex = 4, ScanSeparator = 1;
+    const bool hasOneForm = frontWindows == 1 && backWindows == 1, skips = onlyPrinted && type != Duplex && hasOneForm;
+    const bool separates =
+        readsPatches && separation != 0 && hasOneForm && !backFirst && sheet.patch != StorySheet::None;
+    const bool isKept = separation == ScanSeparator, endsJob = separates && sheet.patch == StorySheet::OnlySeparates;
+    if (endsJob && !isKept) return {"|"};
+
+    const std::string &first = backFirst ? sheet.back : sheet.front, &second = backFirst ? sheet.front : sheet.back;
+    Pages pages(size_t(frontWindows), first); // the side that comes first has the front's windows
+    if (type == Duplex || skips) pages.insert(pages.end(), size_t(backWindows), second);
+    if (endsJob) pages.back() += '|';
+    if (skips) std::erase_if(pages, [](const std::string& page) { return page == "0f" || page == "0b"; });
+    if (separates && !endsJob) pages.insert(pages.begin(), "|");
+    return pages;
+}
+
+// ---- Sheets ----
+
+static bool Erase(Pages& pages, const std::string& page) {
+    const auto found = std::ranges::find(pages, page);
+    if (found == pages.end()) return false;
+    pages.erase(found);
+    return true;
+}
+
+bool SheetAccount::Sheet::TakeDue(const std::string& page) {
+    if (toCome.empty() || (toCome.front() != page && isInOrder) || !Erase(toCome, page)) return false;
+    given.push_back(page);
+    return true;
+}
+bool SheetAccount::Sheet::TakePossible(const std::string& page) {
+    if (!Erase(mayCome, page)) return false;
+    given.push_back(page);
+    return true;
+}
+
+std::string SheetAccount::Leave(size_t sheets) {
+    for (; m_Current < sheets; ++m_Current)
+        if (!m_Sheets[m_Current].toCome.empty())
+            return "sheet " + std::to_string(m_Current + 1) + " is lost (" + m_Sheets[m_Current].toCome.front() + ")";
+    return "";
+}
+
+// ---- The operator ----
+
+void SheetAccount::PutIn(StorySheet sheet) {
+    sheet.beginsJob = m_nWishes > 0;
+    m_Sheets.push_back({sheet, GetTickCount(), m_Wanted.Of(sheet)});
+}
+
+void SheetAccount::WishNewJob() {
+    const bool isSameJob = m_LastWish == NextToLeave() && !m_bGaveUp;
+    if (m_Wanted.separation == 0 || isSameJob) return;
+    m_LastWish = NextToLeave();
+    m_nWishes = m_Wanted.frontWindows; // each is told for itself
+    m_bGaveUp = false;
+    if (NextToLeave() < m_Sheets.size()) m_Sheets[NextToLeave()].beginsJob = true;
+}
+
+void SheetAccount::Stop() {
+    m_bMayEndEarly = m_bInStack;
+    m_StoppedAt = NextToLeave();
+    m_bGaveUp = true;
+}
+
+void SheetAccount::Strike(bool isSwitchedOff) {
+    ++m_Untold;
+    if (isSwitchedOff && NextToLeave() < m_Sheets.size()) m_Sheets[NextToLeave()].wasSwitchedOff = true;
+}
+
+// ---- The host ----
+
+// What the scanner has begun with may come in the old form or in the new one, or with a side that neither has.
+void SheetAccount::Wants(const WantedPages& pages) {
+    if (pages == std::exchange(m_Wanted, pages)) return;
+    const size_t begun = m_bAhead ? m_Sheets.size() : NextToLeave() + 1;
+    for (size_t i = m_Current; i < m_Sheets.size(); ++i) {
+        Sheet& sheet = m_Sheets[i];
+        Pages wanted = pages.Of(sheet);
+        for (const std::string& page : sheet.given) Erase(wanted, page);
+        if (wanted == sheet.toCome) continue;
+        if (i < begun) {
+            std::erase_if(sheet.toCome, [&](const std::string& page) { return !Erase(wanted, page); });
+            sheet.mayCome = {sheet.front, sheet.front, sheet.back, sheet.back};
+            if (sheet.patch) sheet.mayCome.insert(sheet.mayCome.end(), {"|", sheet.front + '|', sheet.back + '|'});
+            for (const std::string& page : sheet.given) Erase(sheet.mayCome, page);
+            for (const std::string& page : sheet.toCome) Erase(sheet.mayCome, page);
+            sheet.isInOrder = false;
+        } else {
+            sheet.toCome = std::move(wanted);
+        }
+    }
+}
+
+void SheetAccount::Asks(bool isAhead) {
+    m_bAhead |= isAhead;
+    if (!m_bInStack || !m_bAhead) m_Asked = GetTickCount();
+    m_bInStack = true;
+}
+
+std::string SheetAccount::GetsPage(const std::string& page) {
+    constexpr size_t LettingThrough = 2; // sheets behind the one that was in the scanner
+    m_bPromised = false;
+    if (page == "|" && m_nWishes > 0) return --m_nWishes, ""; // maybe before its first sheet is in
+    for (const auto take : {&Sheet::TakeDue, &Sheet::TakePossible})
+        for (size_t i = m_Current; i < m_Sheets.size(); ++i) {
+            if (!(m_Sheets[i].*take)(page)) continue;
+            if (m_Sheets[i].beginsJob && std::exchange(m_nWishes, 0) > 0 && !m_bGaveUp)
+                return "nobody tells of the new job";
+            if (m_bMayEndEarly && i > m_StoppedAt + LettingThrough) return "the stop does nothing";
+            return Leave(i);
+        }
+    return page + " is none of those that are to come";
+}
+
+std::string SheetAccount::GetsNoPaper() {
+    const bool mayEnd = m_bMayEndEarly, wasPromised = m_bPromised;
+    EndStack();
+    const auto isNew = [this](const Sheet& sheet) { return int(m_Asked - sheet.putIn) < int(AWhile); };
+    if (wasPromised) return "there was paper, and no page comes";
+    return mayEnd ? "" : Leave(size_t(std::ranges::find_if(m_Sheets, isNew) - m_Sheets.begin()));
+}
+
+std::string SheetAccount::GetsError(int code) {
+    EndStack();
+    if (m_Untold == 0) return "error " + std::to_string(code) + " without a cause";
+    --m_Untold;
+    const std::vector<platform::EjectedSheet> out = m_Scanner.Ejected();
+    for (size_t i = m_Current; i < m_Sheets.size(); ++i) {
+        const bool hasJammed = i < out.size() && out[i].end == platform::SheetEnd::Jammed;
+        if (m_Sheets[i].toCome.empty() || !(hasJammed || m_Sheets[i].wasSwitchedOff)) continue;
+        if (!hasJammed) // it may still have been in the feeder
+            m_Sheets[i].mayCome.insert(m_Sheets[i].mayCome.end(), m_Sheets[i].toCome.begin(), m_Sheets[i].toCome.end());
+        m_Sheets[i].toCome.clear();
+        break;
+    }
+    return "";
+}
+
+void SheetAccount::DropsPages() {
+    EndStack();
+    m_bGaveUp = true; // what was wished with them may be gone too
+    const size_t out = std::min(NextToLeave(), m_Sheets.size());
+    for (size_t i = m_Current; i < out; ++i) m_Sheets[i].toCome.clear(), m_Sheets[i].mayCome.clear();
+}
+
+std::string SheetAccount::Missing() { return Leave(m_Sheets.size()); }
