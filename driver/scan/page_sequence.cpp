@@ -127,6 +127,7 @@ bool ScanErrProc(Driver& d, int error) {
         keys = d.WaitForPaper(PollInterval);
     }
     if (keys & PanelStop) {
+        d.m_bScanStop = true; // the host hears of it, however late it comes for its next page
         if (!d.m_NoPageTimer.IsArmed()) {
             WriteDriverLog("m_NoPageTimer.SetTime()");
             d.m_NoPageTimer.SetTime();

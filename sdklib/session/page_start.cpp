@@ -178,7 +178,7 @@ void SDKDriverBaseC::StartPage(bool start) {
             SDKDebugPrint(AppLog, "StartPage got SDK_MSG_ERROR = %d, bSimulateNopage = %d\n", error.m_nCode,
                           error.m_bSimulated);
             if (error.m_nCode == PixError::NoPage) SDKDebugPrint(AppLog, "(it was PIX_ERR_NOPAGE)");
-            if (error.m_nCode == PixError::NoPage && start != error.m_bSimulated) {
+            if (error.m_nCode == PixError::NoPage && start != error.m_bSimulated && !m_bScanStop) {
                 // Paper may have been put in since then.
                 const int age = static_cast<int>(m_dwMessageTick - error.m_dwTick);
                 if (age > 0 && static_cast<unsigned>(age) > NoPageTimeout(*this)) {

@@ -98,11 +98,11 @@ TEST(PanelFeeding, KeyCountsWhoeverReadsIt) {
     for (const bool starts : {true, false}) {
         PanelHost host;
         host.Set("ManualFeedEx", PanelFeeding);
-        host.Operate({{2, [&] { host.scanner.AddSheet(); }}, {4, [&] {
-                                                                  host.scanner.PressKeys(
-                                                                      {.start = starts, .stop = !starts});
-                                                                  EXPECT_EQ(panel::Send(PanelCommand::Poll), 0);
-                                                              }}});
+        const auto press = [&] {
+            host.scanner.PressKeys({.start = starts, .stop = !starts});
+            EXPECT_EQ(panel::Send(PanelCommand::Poll), 0);
+        };
+        host.Operate({{2, [&] { host.scanner.AddSheet(); }}, {4, press}});
         EXPECT_EQ(host.AskForPaper(), starts ? ScanningHost::Paper : ScanningHost::NoPaper);
         EXPECT_LE(host.polls, 6);
     }
