@@ -68,8 +68,7 @@ struct ScanSession {
     bool m_bDuplexScanType = false, m_bFront = false;
     bool m_bEjectSeparator = false, m_bSimulateBatchSep = false, m_bSimulateNopage = false;
 
-    // It has asked for paper, or ended a stack, and the next page is there. It stays the first message until it is
-    // opened.
+    // The question for paper, or the end of a stack, has found the next page: it stays here until the host opens it.
     bool IsPageWaiting() const { return m_pHeldMsg && m_pHeldMsg->GetMsgType() == SDK_MSG_WINDOW_START; }
 
     // As the host sees it: the thread of a scan that it has read to the end may still be on its way out.
