@@ -197,7 +197,7 @@ int Run(const Options& options) {
     if (const int cut = platform::SheetsCut())
         std::cerr << "Larger than the page: " << cut << ". --set TagAutoSize=1 takes each sheet whole.\n";
     const int leftOut = platform::PicturesLeftOut();
-    if (leftOut) std::cerr << "Not everything was scanned. Files named above: " << leftOut << '\n';
+    if (leftOut) std::cerr << "Not scanned: " << leftOut << ". Each is named above.\n";
     return leftOut ? 1 : 0;
 }
 } // namespace

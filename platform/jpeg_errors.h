@@ -9,7 +9,8 @@
 
 namespace platform {
 
-inline constexpr int MaxDecoderMemory = 256 << 20; // a stream may ask for any amount
+// A progressive picture of the whole field at 600 dpi needs 440 MB. A stream may ask for any amount.
+inline constexpr int MaxDecoderMemory = 512 << 20;
 
 struct JpegErrors : jpeg_error_mgr {
     std::jmp_buf escape;

@@ -177,16 +177,15 @@ bool LoadPictures(const SheetFiles& files, Sheet& sheet) {
         try {
             sheet.pictures[side] = std::make_shared<const Bitmap>(ReadPictureFile(paths[side]));
         } catch (const std::bad_alloc&) {
-            LeaveOut(paths[side], "sheet left out: not enough memory");
+            LeaveOut(paths[side], "sheet not scanned: not enough memory");
             return false;
         } catch (const std::exception& error) {
-            LeaveOut(paths[side], std::string("sheet left out: ") + error.what());
+            LeaveOut(paths[side], std::string("sheet not scanned: ") + error.what());
             return false;
         }
     }
     if (files.size.empty()) {
-        const std::size_t side = sheet.pictures[0] ? 0 : 1;
-        TakeSize(*sheet.pictures[side], paths[side], sheet);
+        TakeSize(*sheet.pictures[0], paths[0], sheet); // a back alone has become the front
     }
     return true;
 }

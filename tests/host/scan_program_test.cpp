@@ -177,9 +177,9 @@ TEST_F(ScanProgram, EndsWithAnErrorWhenPicturesWereLeftOut) {
     std::ofstream(m_Folder / "sheets/01-back.png") << "\x89PNG";
     std::ofstream(m_Folder / "sheets/letter.pdf");
     EXPECT_EQ(Run("--sheets sheets"), 1);
-    EXPECT_THAT(m_Output, AllOf(HasSubstr("sheets/01-back.png: sheet left out: the picture is damaged ("),
+    EXPECT_THAT(m_Output, AllOf(HasSubstr("sheets/01-back.png: sheet not scanned: the picture is damaged ("),
                                 HasSubstr("sheets/letter.pdf: not scanned: only PNG, "),
-                                EndsWith("\nNot everything was scanned. Files named above: 2\n")));
+                                EndsWith("\nNot scanned: 2. Each is named above.\n")));
     EXPECT_THAT(Files(), ElementsAre("page-001-front.png"));
 }
 

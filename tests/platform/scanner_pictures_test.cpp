@@ -28,9 +28,10 @@ std::string CameraJpeg(const std::string& density, const std::string& orientatio
     std::string stream = Text(
         platform::EncodeJpeg(16, 8, 1, 90, [](std::uint8_t* line) { std::fill_n(std::fill_n(line, 8, 0), 8, 255); }));
     const std::string jfif = "FFE00010 4A46494600 0101" + density + "0000";
+    const std::string xmp = "FFE10006 68747470"; // the same kind of segment, with other things
     const std::string exif =
         "FFE10022 457869660000 4D4D002A00000008 0001 0112000300000001" + orientation + "0000 00000000";
-    return stream.replace(2, 18, Text(FromHex(jfif + exif)));
+    return stream.replace(2, 18, Text(FromHex(jfif + xmp + exif)));
 }
 
 class PictureFolder {
@@ -388,7 +389,7 @@ TEST_F(ScannerTest, DamagedPicturesAreLeftOut) {
         testing::internal::CaptureStderr();
         EXPECT_EQ(AspiHost().Do(LoadSheet).result, "good");
         const std::string message = testing::internal::GetCapturedStderr();
-        EXPECT_TRUE(message.starts_with(folder.File("1-front.png") + ": sheet left out: " + reason)) << message;
+        EXPECT_TRUE(message.starts_with(folder.File("1-front.png") + ": sheet not scanned: " + reason)) << message;
         EXPECT_EQ(std::count(message.begin(), message.end(), '\n'), 1) << message;
         AspiHost().Do(EjectSheet);
         EXPECT_EQ(platform::TheScanner().Ejected().back().name, "");
