@@ -27,7 +27,7 @@ void LogState(Driver& d) {
     WriteDriverLogF("  bReSamplingScan=%d  bReSamplingParameterSet=%d  bPreScanDoneYes=%d  bMultiScanProcDoneYes=%d",
                     is(bReSamplingScan), is(bReSamplingParameterSet), is(bPreScanDoneYes), isMultiScanDone);
     WriteDriverLogF("  bBlankSkipProcDoneYes=%d  bStartSCSIReadDataSendDoneYes=%d", d.Side().isJudged,
-                    d.m_lImageBytes > 0);
+                    is(bScan) && d.m_lImageBytes > 0);
 }
 
 // The question for paper starts a scan only where its answer depends on what is on the sheet, or a prescan follows.
