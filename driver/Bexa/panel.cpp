@@ -33,6 +33,7 @@ int BexaDriver::GetScannerStatus(int request) {
     } catch (int code) {
         if (code != PixError::NoPage) throw;
     }
+    NotePanelKeys("GetScannerStatus", panel.Get<"StartKey">(), panel.Get<"StopKey">());
     const int status = panel.Get<"StartKey">() * PanelStart | panel.Get<"StopKey">() * PanelStop |
                        panel.Get<"NewFileKey">() * PanelSeparation;
     cache.StorePanelStatus(status);
@@ -153,7 +154,7 @@ bool HasPaperSettled(Driver& driver, DWORD now) {
 
 // True also for a sheet that jammed on its way in: the scan tells the host of it.
 bool TakeSheetIn(Driver& driver, int keys, DWORD now) {
-    driver.m_nSheetLostBy = 0; // by a cover that was open while none was in the scanner
+    driver.CheckSheetLost(); // there is none yet
     if (keys & PanelStart && LoadSheet(driver) != PixError::NoPage) return true;
     if (driver.ManualFeedEx == ManualFeeding) return driver.ProbeObjectPosition();
     if (driver.ManualFeedEx != AutomaticFeeding || !HasPaperSettled(driver, now)) return false;
@@ -176,10 +177,11 @@ int BexaDriver::PollPaperFeed() {
     }
     if (ManualFeedEx == StandardFeeding) ManualFeedEx = AutomaticFeeding; // the key for feeding by hand was let go
 
-    if (m_bFirstPanelPoll) {
-        m_bFirstPanelPoll = keys & (PanelStart | PanelStop);
-    } else if (m_bScanStopRequest || keys & PanelStop) {
+    if (m_Keys.TakeStart()) keys |= PanelStart; // another thread has read it
+    if (m_Keys.IsStopPressed()) {
         keys = PanelStop;
+    } else if (m_bFirstPanelPoll) {
+        m_bFirstPanelPoll = keys & (PanelStart | PanelStop);
     } else {
         m_bPageFed = TakeSheetIn(*this, keys, now); // the feeder may be empty now, and yet there is a sheet
         keys = (keys & PanelSeparation) | (m_bPageFed ? PanelStart : 0);

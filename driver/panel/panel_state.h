@@ -1,6 +1,7 @@
 // The operator panel, on the scanner and on the screen
 #pragma once
 #include "driver/panel/kor_panel.h"
+#include "driver/panel/operator_keys.h"
 #include "driver/panel/panel_log.h"
 #include "driver/scsi/panel_records.h"
 #include <atomic>
@@ -14,13 +15,7 @@ class PanelPrescan;
 struct PanelState {
     std::unique_ptr<KorPanelC> m_pKorPanel;
     KorPanelLog m_PanelLog;
-    std::atomic<bool> m_bStartKeyPressed = false; // until ScannerButton has told it, or a scan uses it up
-
-    // Three stops that wait. A key that was pressed outside of a scan lets one more sheet through, ...
-    std::atomic<bool> m_bStopKeyPending = false;
-    std::atomic<bool> m_bScanStopRequest = false;  // ... then no further sheet is fed. The scan's end uses it up.
-    std::atomic<bool> m_bPanelStopPending = false; // pressed during a scan, for the next CheckPanelStop that can act
-
+    OperatorKeys m_Keys;
     std::atomic<bool> m_bPanelSettingsPending = false; // the operator's changes wait for the next ScanReadPanel
     std::atomic<bool> m_bInPanelPrescan = false;       // the viewer is open
     PanelReadCache m_PanelRead;                        // ScanReadPanel writes it, under m_csReadPanel

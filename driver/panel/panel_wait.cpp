@@ -17,8 +17,9 @@ int PanelPollProc(Driver& driver) {
 namespace {
 constexpr int StartOrStop = PanelStart | PanelStop;
 
-bool HasHostStopped(Driver& driver) { return driver.m_bScanCancel || driver.m_bScanStop; }
-void ForgetHostsStop(Driver& driver) { driver.m_bScanStop = false; } // a cancel holds until the scan has ended
+bool IsWaitOver(Driver& driver) {
+    return driver.m_bScanCancel || driver.m_bBatchStopped || driver.m_Keys.IsStopPressed() || IsScanGivenUp(driver);
+}
 
 // Without a scanner, the keyboard has its keys.
 int SimulatedKeys() {
@@ -32,7 +33,7 @@ int AwaitButtons(Driver& driver, int interval) {
     bool keysCount = driver.Feeder & FeederBit::FeederFirst;
     for (;; Sleep(interval)) {
         int buttons = driver.m_pKorPanel->GetButtons();
-        if (HasHostStopped(driver) || IsScanGivenUp(driver)) buttons |= PanelStop;
+        if (IsWaitOver(driver)) buttons |= PanelStop;
         if (buttons & PanelStop) return buttons & ~PanelStart;
         const int keys = PanelPollProc(driver);
         keysCount = keysCount || !(keys & StartOrStop);
@@ -68,11 +69,10 @@ void BringUpPanel(Driver& driver) {
 
 int SDK_DRIVERC::WaitOnPanel(int interval) {
     if (!m_pKorPanel) return PanelStop;
-    if (HasHostStopped(*this)) return ForgetHostsStop(*this), PanelStop;
+    if (IsWaitOver(*this)) return PanelStop;
     BringUpPanel(*this);
     SaveEndorserCounters(); // the scanner may be switched off and on during a long wait
     const int buttons = WaitPanel(*this, interval);
     LoadEndorserCounters();
-    if (buttons & PanelStop) ForgetHostsStop(*this);
     return buttons;
 }

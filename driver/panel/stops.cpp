@@ -3,28 +3,27 @@
 #include "driver/panel/scan_panel.h"
 #include "driver/sdk_driver.h"
 
-// A stop key counts at once while sheets are scanned ahead, and before a sheet is fed; else at the next check.
+// A stop counts at once while sheets are scanned ahead, and before a sheet is fed; else at the next check.
 void SDK_DRIVERC::CheckPanelStop(int reason) {
-    if (m_pKorPanel && (m_pKorPanel->GetButtons() & PanelStop)) m_bPanelStopPending = true;
-    const int status = GetScannerStatus();
-    if (status & PanelStart) m_bStartKeyPressed = true;
-    if (status & PanelStop) m_bPanelStopPending = true;
-    if (!m_bPanelStopPending) return;
+    if (m_pKorPanel && (m_pKorPanel->GetButtons() & PanelStop)) m_Keys.NoteStop();
+    GetScannerStatus(); // notes the scanner's keys
+    if (!m_Keys.IsStopPressed()) return;
     if (m_bScanAheadActive) {
-        m_bPanelStopPending = false;
         if (m_bScanCancel) ThrowError(PixError::Cancelled);
+        m_Keys.TakeStop();
         ScanStop(0);
     } else if (reason == PaperQuestion) {
-        m_bPanelStopPending = false;
         ThrowError(PixError::NoPage);
     }
 }
 int SDK_DRIVERC::GetScannerStatus(int) { return 0; }
 
-// The scanner keeps a key until it is read: a stop from behind the end of the last stack is not for the next.
+// A question or a batch begins. The scanner keeps a key until it is read.
 void SDK_DRIVERC::BeginAtPanel() {
     ExchangePanelValue(0);
-    if (std::exchange(m_lLastScanError, 0) != 0) m_bStopKeyPending = m_bScanStopRequest = m_bPanelStopPending = false;
+    m_Keys.BeginStack();
+    m_bBatchStopped = false;
+    if (!m_ScannerState.Is(bScan)) m_bScanAheadActive = false; // there is no batch yet that a stop could end
 }
 
 static void CancelIfEnding(Driver& d, const char* logLine) {

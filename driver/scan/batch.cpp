@@ -2,8 +2,6 @@
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/batch_separation.h"
-#include "driver/scan/blank_skip.h"
-#include "driver/scan/queue_traffic.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/scsi/command_statistics.h"
 #include "driver/scsi/scsi_request.h"
@@ -26,6 +24,7 @@ CCommandStatistics TakeStatistics() {
 
 void SDK_DRIVERC::ScanBatchStart(int flags) {
     WriteDriverLog("ScanBatchStart Start");
+    m_lLastScanError = 0;
     RunStep(&SDK_DRIVERC::StartBatch, flags);
     WriteDriverLog("ScanBatchStart END");
 }
@@ -33,13 +32,13 @@ void SDK_DRIVERC::ScanBatchStart(int flags) {
 void SDK_DRIVERC::StartBatch(int) {
     CreateScanPanel(PanelPhase::Prescanned); // first: TagPreScan reads 0 without it
     DataEraseIfChanged();
-    m_bScanTypeLocked = false;
+    m_bScanTypeLocked = m_bEndsScanAhead = false;
     TakeStatistics();
 
     m_lBatchStartTime = GetTickCount();
     BeginAtPanel();
 
-    CheckElapsedTime(BatchStart);
+    CheckElapsedTime();
     TakeSettings();
     // The page limit counts images, the page loop sides: it must not ask for more sheets than the scanner's batch has.
     if (ScanAhead == 1 && m_lScanAheadPagesLeft > 0 && HasMultipleWindows())
@@ -50,22 +49,15 @@ void SDK_DRIVERC::StartBatch(int) {
     PageScan(BatchStart);
 }
 
-// After a stop the feeder counts as empty for a while, so that the host does not go on at once. A sheet that is loaded
-// already is still scanned.
-void SDK_DRIVERC::CheckElapsedTime(int procCode) {
+// A stop ends the stack before its next sheet, but one that is loaded already is still scanned. A host that comes back
+// after MaxTime has left the stack long ago.
+void SDK_DRIVERC::CheckElapsedTime() {
     constexpr unsigned Tenth = 100;
-    const bool begins = procCode == BatchStart || procCode == PaperQuestion;
-    if (!begins || m_bPageFed || IsPageBuffered() || IsSideWaiting(*this) || ScanAhead == 1) return;
-    if (!m_bPanelStopPending.exchange(false)) return;
+    if (m_bPageFed || IsPageBuffered() || IsSideWaiting(*this) || !m_Keys.TakeStop()) return;
     if ((GetTickCount() - m_lLastPageTime) / Tenth <= static_cast<unsigned>(int(MaxTime))) ThrowError(PixError::NoPage);
 }
 
 // ---- End ----
-
-void SDK_DRIVERC::ClearKeysPressed() {
-    GetReadPanel(); // the scanner keeps a key until it is read
-    m_bStartKeyPressed = m_bScanStopRequest = m_bStopKeyPending = m_bScanStop = false;
-}
 
 void SDK_DRIVERC::FinishBatch(int flags) {
     LogWindowGeometry("ScanBatchFinish START");
@@ -74,9 +66,6 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     const bool isFeederEmpty = m_lLastScanError == PixError::NoPage && !m_ScannerState.Is(bScan);
     const bool hasFailed = m_bScanCancel || (m_lLastScanError != 0 && !isFeederEmpty);
 
-    if (m_bScanAheadActive) m_bScanStopRequest = m_bStopKeyPending = false;
-    // A cancel ends a run of blank sheets as a stop, but not the next scan.
-    if (m_bScanCancel) m_bPanelStopPending = false;
     m_lpBatchScanSize.clear();
     if (!hasFailed && IsAheadOfItsSheet(*this) && !m_bScanAheadActive) {
         WriteDriverLog("ScanBatchFinish End (m_bReSamplingNotErase is true)");
@@ -94,7 +83,7 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     // The side that is next in a batch is that of a sheet which nobody has asked for.
     if (hasFailed || m_bBatchMode || !IsSideWaiting(*this)) tryTo("InitializeScanner", [this] { InitializeScanner(); });
     ShowPhase(*this, PanelPhase::Idle);
-    if (m_lLastScanError == PixError::NoPage) tryTo("GetReadPanel", [this] { ClearKeysPressed(); });
+    if (m_lLastScanError == PixError::NoPage) tryTo("GetReadPanel", [this] { GetReadPanel(); }); // for its keys
     WriteDriverLog("m_NoPageTimer.ClearTimer()");
     m_NoPageTimer.Stop();
     WriteDriverLog("m_ManualFeedPanelWait.ClearTimer()");
@@ -102,9 +91,6 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     SDKDriverBaseC::ScanBatchFinish(flags);
     WriteDriverLogF("ScanBatchFinish End Time = %d", int(GetTickCount()));
     LogWindowGeometry("ScanBatchFinish END");
-    if (!m_HostsDetectJobSep) return;
-    DetectJobSep = *m_HostsDetectJobSep;
-    PutTags(*this, {{TagId::DetectJobSep, *std::exchange(m_HostsDetectJobSep, {})}});
 }
 
 void SDK_DRIVERC::ScanBatchFinish(int flags) {
@@ -130,10 +116,8 @@ void SDK_DRIVERC::ScanCancel(int flags) {
 
 // No thread of the scan is left that could be at work on them.
 void SDK_DRIVERC::GiveUpSheets() {
-    m_bScanStopRequest = false; // it was for the pages that are gone,
-    m_NewJob = {};              // and so was this
-    // A separator has set the mode for its own sheet, whose scan would have put the host's back.
-    if (TellsOfSeparator(*this)) DetectJobSep = *std::exchange(m_HostsDetectJobSep, {});
+    m_Keys.EndStack();
+    m_NewJob = {}; // it was for the pages that are gone
     SheetIsGone(*this);
     try {
         if (m_bDriverStarted) InitializeScanner();

@@ -15,15 +15,9 @@ namespace {
 // A sheet that is loaded is looked at to its end: a stop would eject it unseen. In a batch the scanner sees to that.
 void CheckStop(Driver& d, int procCode) {
     if (d.m_ScannerState.Is(bScan) ? !d.m_bBatchMode : d.m_bPageFed) return;
-    try {
-        if (procCode != PaperQuestion && d.m_bScanCancel) d.m_bPanelStopPending = true;
-        d.CheckPanelStop(procCode);
-        if (d.m_bPanelStopPending) ThrowError(PixError::NoPage);
-        if (!d.m_ScannerState.Is(bScan)) CheckStopKey(d);
-    } catch (int code) {
-        if (code == PixError::NoPage) d.m_bScanStopRequest = true;
-        throw;
-    }
+    if (procCode != PaperQuestion && d.m_bScanCancel) ThrowError(PixError::Cancelled);
+    d.CheckPanelStop(procCode);
+    if (d.m_Keys.IsStopPressed()) ThrowError(PixError::NoPage);
 }
 
 void FeedSide(Driver& d, int procCode) {
@@ -48,7 +42,7 @@ void FindSizeInImage(Driver& d) {
 void BufferSide(Driver& d) {
     if (d.IsPageBuffered()) return;
     if (d.IsImageBlankSkip()) {
-        d.SetScanAhead();
+        d.AskForPage();
         SizeNotice(d);
         ReadPageToEnd(d);
     } else {
@@ -134,17 +128,3 @@ bool BlankSkipFunction(Driver& d, int procCode) {
     if (d.IsReSampled()) EraseJudgedPage(d); // it was a copy
     return true;
 }
-
-void PrepareBlankSkip(Driver& d, int procCode) {
-    if (d.IsPageBuffered()) return;
-    if (d.IsFirstScanSide()) d.FeedPage();
-    if (procCode != Continuation || d.m_ScannerState.Is(bParameterSet) || d.m_ScannerState.Is(bScan)) return;
-    d.SetScanAhead();
-}
-
-void CheckStopKey(Driver& d) {
-    if (d.m_bScanStopRequest) ThrowError(PixError::NoPage);
-    if (d.m_bStopKeyPending.exchange(false)) d.m_bScanStopRequest = true;
-}
-
-bool IsSideWaiting(Driver& d) { return d.m_ScannerState.Is(bScan) && d.m_PageProcessingSides.IsAny(); }

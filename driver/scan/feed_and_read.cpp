@@ -40,7 +40,7 @@ void SDK_DRIVERC::InitializeVariable() {
     m_bBothSides = false;
     m_bKor_Front = true;
     m_NewJob = {};
-    m_bPanelStopPending = false;
+    m_Keys.EndStack();
     SheetIsGone(*this);
 }
 
@@ -65,27 +65,20 @@ int SDK_DRIVERC::WaitForPaper(int interval) {
 }
 
 // The jam may have shown in a command whose errors count for nothing. Without this, the next sheet would be scanned in
-// place of the lost one.
+// place of the lost one. A jam, or an open cover, while there is no sheet has taken none.
 void SDK_DRIVERC::CheckSheetLost() {
-    const int code = m_nSheetLostBy.exchange(0);
-    if (code != 0 && (m_bPageFed || m_ScannerState.Is(bScan))) ThrowError(code);
+    if (!m_bPageFed && !m_ScannerState.Is(bScan)) m_nSheetLostBy = 0;
+    if (const int code = m_nSheetLostBy) ThrowError(code);
 }
 
-void SDK_DRIVERC::FeedPage(bool waitOnPanel, bool firstLoad) {
+void SDK_DRIVERC::FeedPage() {
     CheckSheetLost();
-    constexpr int PollInterval = 100;
-    try {
-        const bool hasNoSheet = !m_bPageFed && !m_ScannerState.Is(bScan); // the last one leaves the feeder empty
-        if (hasNoSheet && IsAutoFeedMode() && !GetReadPaperCheck()) ThrowError(PixError::NoPage);
-        if (DocumentPlace != FlatbedPlace) {
-            if (firstLoad) SendInitialSettings();
-            ObjectPosition(firstLoad ? SheetMove::Position : SheetMove::Load);
-            const bool hasPaper = !m_Device.IsNoDevice() || ManualFeedEx == 0 || GetAsyncKeyState(VK_CONTROL) < 0;
-            if (!hasPaper) ThrowError(PixError::NoPage);
-        }
-    } catch (int) {
-        if (!waitOnPanel || ManualFeedEx == 0 || !m_pKorPanel) throw;
-        if (WaitForPaper(PollInterval) & PanelStop) ThrowError(PixError::NoPage);
+    const bool hasNoSheet = !m_bPageFed && !m_ScannerState.Is(bScan); // the last one leaves the feeder empty
+    if (hasNoSheet && IsAutoFeedMode() && !GetReadPaperCheck()) ThrowError(PixError::NoPage);
+    if (DocumentPlace != FlatbedPlace) {
+        ObjectPosition(SheetMove::Load);
+        const bool hasPaper = !m_Device.IsNoDevice() || ManualFeedEx == 0 || GetAsyncKeyState(VK_CONTROL) < 0;
+        if (!hasPaper) ThrowError(PixError::NoPage);
     }
     m_bPageFed = true;
 }
@@ -121,7 +114,7 @@ void SDK_DRIVERC::SendUserGamma() {
     send(back, {&GammaRedBack, &GammaGreenBack, &GammaBlueBack});
 }
 
-void SDK_DRIVERC::PageProcessingSet(bool bothSides, bool front) {
+void SDK_DRIVERC::ScanSheet(bool bothSides, bool front) {
     CheckSheetLost();
     if (Gamma == 1) SendUserGamma();
     ScanCommand(bothSides, front);

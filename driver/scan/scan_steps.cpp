@@ -2,7 +2,6 @@
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/batch_separation.h"
-#include "driver/scan/blank_skip.h"
 #include "driver/scan/queue_traffic.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/sheet_life.h"
@@ -11,6 +10,7 @@
 #include "driver/tag_ids.h"
 #include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"
+#include <algorithm>
 #include <exception>
 
 namespace {
@@ -35,11 +35,11 @@ void SDK_DRIVERC::ScanPages(int pages, int flags) {
     const ScopedValue running(m_bInScanPages, true);
     m_bSidesShareSettings = IsFrontBackSameSetting();
     const int place = DocumentPlace;
-    if (!TellsOfSeparator(*this)) m_HostsDetectJobSep.reset();
     std::exception_ptr error;
     try {
         SDKDriverBaseC::ScanPages(pages, flags);
     } catch (...) {
+        if (CaughtError() != 0) m_Keys.EndStack();
         error = std::current_exception();
     }
     DocumentPlace = place;
@@ -66,8 +66,11 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
         BeginAtPanel();
         isLoaded = ScanPageLoadedProc(flags);
     } catch (...) {
-        m_lLastScanError = CaughtError();
-        if (m_lLastScanError != PixError::NoPage && IsSideWaiting(*this)) AbandonLoadedPage(); // as after a failed scan
+        const int code = CaughtError();
+        const bool hasFailed = code != PixError::NoPage && code != PixError::EndOfBatch;
+        if (hasFailed && (IsSideWaiting(*this) || (m_bPageFed && m_nSheetLostBy != 0)))
+            AbandonLoadedPage();                             // as after any failed scan
+        if (code != PixError::EndOfBatch) m_Keys.EndStack(); // else the question goes on
         error = std::current_exception();
     }
     m_bScanTypeLocked = isLoaded; // from here on only for a sheet that waits
@@ -81,7 +84,7 @@ bool SDK_DRIVERC::ScanPageLoadedProc(int flags) {
     LogWindowGeometry("ScanPageLoaded START");
     if (ManualFeedEx != PanelFeeding && DocumentPlace == FlatbedPlace) ThrowError(PixError::NoPage);
 
-    CheckElapsedTime(PaperQuestion);
+    CheckElapsedTime();
     TakeSettings();
     if (m_pKorPanel && ManualFeedEx != 0 && PanelMode != 0) ShowScanPanel(SW_SHOWNA, false);
     try {
@@ -116,8 +119,9 @@ void SDK_DRIVERC::RunStep(void (SDK_DRIVERC::*step)(int), int flags) {
         if (EraseLostPages()) CheckSheetLost();
         (this->*step)(flags);
     } catch (...) {
+        constexpr int NoFailures[] = {PixError::BatchSeparation, PixError::EndOfZone, PixError::EndOfBatch};
         const int code = CaughtError();
-        if (code != PixError::BatchSeparation && code != PixError::EndOfZone) m_lLastScanError = code;
+        if (std::ranges::count(NoFailures, code) == 0) m_lLastScanError = code;
         throw;
     }
 }
@@ -238,8 +242,7 @@ void SDK_DRIVERC::ScanStop(int flags) {
     SetScanStop();
     if (m_bScanAheadActive) {
         StopBatch();
-        m_bScanStop = true;
-        m_bScanStopRequest = false;
+        m_bScanStop = m_bBatchStopped = true;
     }
     WriteDriverLog("ScanStop End");
 }
@@ -249,15 +252,17 @@ void SDK_DRIVERC::SetScanStop() {
     const std::unique_lock lock(m_csScanStop, std::try_to_lock); // the end of a batch may wait for this thread's panel
     if (!lock || m_bScanBatchFinish) return WriteDriverLog("Set SetScanStop is skipped because m_bScanBatchFinish");
     SDKDriverBaseC::SetScanStop();
-    StopScanner();
+    WriteDriverLogF("m_bScanning = %s", m_bScanning ? "true" : "false");
+    if (m_bScanning) {
+        m_bBatchStopped = true;
+        if (m_bScanAheadActive) StopBatch();
+    }
     WriteDriverLog("Set SetScanStop End");
 }
 
-void SDK_DRIVERC::StopScanner() {
+void SDK_DRIVERC::EndScanAhead() {
     const std::unique_lock lock(m_csScanStop, std::try_to_lock);
-    if (!lock || m_bScanBatchFinish) return;
-    WriteDriverLogF("m_bScanning = %s", m_bScanning ? "true" : "false");
-    if (!m_bScanning) return;
-    m_bScanStopRequest = true;
-    if (m_bScanAheadActive) StopBatch();
+    if (!lock || m_bScanBatchFinish || !m_bScanning) return;
+    m_bEndsScanAhead = true;
+    StopBatch();
 }

@@ -1,5 +1,6 @@
 // Windows of a page, the two sides of a sheet, and the end of a side
 #include "driver/log/driver_log.h"
+#include "driver/scan/blank_skip.h"
 #include "driver/scan/queue_traffic.h"
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"
@@ -71,10 +72,10 @@ bool SDK_DRIVERC::IsFirstScanSide() {
 }
 
 // Where blank pages are skipped, both sides come in the windows of the front. What was sent for good keeps its type.
-int SDK_DRIVERC::CountSidesLeft() {
-    const bool isKept = m_ScannerState.Is(bScan) && IsReSampled();
-    if (!isKept || !m_bBothSides || TagSpreadSize != 0 || SkipsBlankPages(*this)) return 0;
-    return m_PageProcessingSides.front + m_PageProcessingSides.back;
+ScanSession::NextSide SDK_DRIVERC::GetNextSide() {
+    const bool isKept = IsSideWaiting(*this) && IsReSampled() && m_bBothSides;
+    if (!isKept || TagSpreadSize != 0 || SkipsBlankPages(*this)) return FromFeeder;
+    return IsBetweenSides(*this) ? SecondOfKeptSheet : FirstOfKeptSheet;
 }
 
 void SDK_DRIVERC::IncrementPageCounters(bool front) {

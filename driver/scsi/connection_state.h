@@ -12,7 +12,7 @@ struct ConnectionState {
     DriverDevice m_Device; // with INQUIRY and panel status caches
     bool IsStiConnection() const { return m_Device.IsSti(); }
     std::atomic<int> m_lHardwareError = 0;
-    std::atomic<int> m_nSheetLostBy = 0;    // the error that took the fed sheet out of the scanner
+    std::atomic<int> m_nSheetLostBy = 0;    // the error that took the sheet in work out of the scanner
     std::atomic<bool> m_bPagesLost = false; // another thread has met it: the scan thread erases at its next step
     std::atomic<bool> m_bStoredCountersAreOld = false; // the imprinter has counted on, but they could not be saved
 

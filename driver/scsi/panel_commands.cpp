@@ -45,19 +45,14 @@ PanelReadRecord SDK_DRIVERC::GetReadPanel() {
     return state;
 }
 
-// A stop that the scan sees itself ends this scan; any other one keeps the next page from being scanned.
 void SDK_DRIVERC::NotePanelKeys(const char* reader, bool startKey, bool stopKey) {
     if (startKey) {
         WriteDriverLogF("%s StartKey Check  StartKey ON", reader);
-        m_bStartKeyPressed = true;
+        m_Keys.NoteStart();
     }
     if (!stopKey) return;
     WriteDriverLogF("%s StopKey Check  StopKey ON", reader);
-    const bool inItsScan = m_bScanning && m_bInScanPages && IsScanThread();
-    if (ScanAhead != 0 || (inItsScan && !m_bStopKeyPending))
-        m_bScanStopRequest = true;
-    else if (!inItsScan && !m_bScanStopRequest)
-        m_bStopKeyPending = true;
+    m_Keys.NoteStop();
 }
 
 // ---- Locking the keys ----

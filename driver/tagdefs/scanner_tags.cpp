@@ -17,20 +17,21 @@ static std::string ReadProduct(TextTag& tag, int) {
     }
 }
 
-// Each press is told once. Of two stop keys, one noted before and one during a scan, each read tells one.
+// Each press is told once.
 static int TakePressedKeys(LongTag& tag, int) {
     enum : int { StartKey = 1, StopKey = 2 };
     Driver& d = tag.driver;
     int pressed = 0;
+    const auto take = [&] {
+        if (d.m_Keys.TakeStart()) pressed |= StartKey;
+        if (d.m_Keys.TakeStop()) pressed |= StopKey;
+    };
     try {
         d.ExchangePanelValue(1);
-        if (d.m_bStartKeyPressed.exchange(false)) pressed |= StartKey;
-        if (d.m_bScanStopRequest.exchange(false) || d.m_bStopKeyPending.exchange(false)) pressed |= StopKey;
+        take();
         if (pressed == 0) {
-            const int status = d.GetScannerStatus();
-            WriteDriverLogF("CheckButton return %08x", status);
-            if (status & PanelStart) pressed |= StartKey;
-            if (status & PanelStop) pressed |= StopKey;
+            WriteDriverLogF("CheckButton return %08x", d.GetScannerStatus());
+            take();
         }
     } catch (int code) {
         WriteDriverLogF("ScannerButtonC::GetLong error %d", code);

@@ -24,20 +24,16 @@ TEST_F(BexaPanel, StatusIsReadOnceASecond) {
     EXPECT_EQ(driver.GetScannerStatus(0), 0); // no paper
 }
 
-TEST_F(BexaPanel, StopKeyEndsTheScanOrKeepsTheNextPageBack) {
-    enum From { Host, Scan };
-    const struct {
-        From reader;
-        bool scanAhead, stopsScan, stopsNextPage;
-    } cases[] = {{Host, false, false, true}, {Host, true, true, false}, {Scan, false, true, false}};
-    scanner.HoldKeys({.stop = true});
-    for (const auto& [reader, scanAhead, stopsScan, stopsNextPage] : cases) {
-        driver.m_bScanStopRequest = driver.m_bStopKeyPending = false;
-        driver.ScanAhead = scanAhead;
-        if (reader == Scan) BecomeScanThread();
-        driver.GetReadPanel();
-        EXPECT_EQ(driver.m_bScanStopRequest, stopsScan) << reader << scanAhead;
-        EXPECT_EQ(driver.m_bStopKeyPending, stopsNextPage) << reader << scanAhead;
+// Whichever command reads it: the scanner tells a key once.
+TEST_F(BexaPanel, EachPressIsToldOnce) {
+    const std::function<void()> readers[] = {[&] { driver.GetReadPanel(); }, [&] { driver.ExchangePanelValue(0); },
+                                             [&] { driver.GetScannerStatus(0); }};
+    for (const auto& read : readers) {
+        platform::Advance(1000);
+        scanner.PressKeys({.start = true, .stop = true});
+        read();
+        EXPECT_EQ(int(driver.ScannerButton), 3);
+        EXPECT_EQ(int(driver.ScannerButton), 0);
     }
 }
 

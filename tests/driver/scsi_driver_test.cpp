@@ -166,7 +166,7 @@ TEST_F(ScsiDriver, AScanGetsTheGammaTablesOfItsSides) {
         driver.m_bBothSides = bothSides;
         scanner.ForgetCommands();
         scanner.SetFault({"GAMMA W", platform::NotReady}); // of the first one only
-        ThrownCode([&] { driver.PageProcessingSet(bothSides, false); });
+        ThrownCode([&] { driver.ScanSheet(bothSides, false); });
         std::vector<int> tables;
         for (const platform::CommandRecord& command : scanner.Commands())
             if (command.name == "GAMMA W") tables.push_back(command.cdb[4]);
@@ -244,19 +244,6 @@ TEST(ScsiPanel, SendsASettingThatChanges) {
         EXPECT_EQ(commands.back().cdb[0], 0xE3);
         EXPECT_THAT(sent.empty() ? std::vector<unsigned char>() : commands[1].data, ElementsAreArray(sent)) << item;
     }
-}
-
-TEST_F(ScsiDriver, AStopKeyEndsOnlyTheScanThatSeesIt) {
-    driver.ScanAhead = 0;
-    driver.NotePanelKeys("test", true, true);
-    EXPECT_TRUE(driver.m_bStartKeyPressed);
-    EXPECT_TRUE(driver.m_bStopKeyPending);
-    EXPECT_FALSE(driver.m_bScanStopRequest);
-    driver.m_bStopKeyPending = false;
-    driver.ScanAhead = 1;
-    driver.NotePanelKeys("test", false, true);
-    EXPECT_TRUE(driver.m_bScanStopRequest);
-    EXPECT_FALSE(driver.m_bStopKeyPending);
 }
 
 TEST_F(ScsiDriver, ImprinterCountersOutliveTheDriver) {

@@ -93,6 +93,21 @@ TEST(PanelFeeding, KeyThatIsHeldWhenTheWaitBeginsDoesNotCount) {
     }
 }
 
+// The panel on the screen shows the scanner's keys: it reads them, and the scanner tells each press once.
+TEST(PanelFeeding, KeyCountsWhoeverReadsIt) {
+    for (const bool starts : {true, false}) {
+        PanelHost host;
+        host.Set("ManualFeedEx", PanelFeeding);
+        host.Operate({{2, [&] { host.scanner.AddSheet(); }}, {4, [&] {
+                                                                  host.scanner.PressKeys(
+                                                                      {.start = starts, .stop = !starts});
+                                                                  EXPECT_EQ(panel::Send(PanelCommand::Poll), 0);
+                                                              }}});
+        EXPECT_EQ(host.AskForPaper(), starts ? ScanningHost::Paper : ScanningHost::NoPaper);
+        EXPECT_LE(host.polls, 6);
+    }
+}
+
 TEST(PanelFeeding, AutomaticFeedingWaitsForTheStackToTheMillisecond) {
     for (const bool isLate : {false, true}) {
         PanelHost host;

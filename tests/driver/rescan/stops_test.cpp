@@ -5,9 +5,9 @@
 namespace {
 using testing::EndsWith;
 
-void PressStopDuring(MarkedScans& host, int image) {
-    host.scanner.BeforeCommand([&host, left = std::make_shared<int>(image)](const std::string& name) {
-        if (name != "IMAGE" || --*left != 0) return;
+void PressStopBefore(MarkedScans& host, const std::string& command, int time) {
+    host.scanner.BeforeCommand([&host, command, left = std::make_shared<int>(time)](const std::string& name) {
+        if (name != command || --*left != 0) return;
         platform::Advance(1000); // the keys are looked at once a second
         host.scanner.PressKeys({.stop = true});
     });
@@ -24,7 +24,7 @@ TEST(QuestionWithoutASheet, LeavesTheTypeOfTheNextScanToTheHost) {
              host.scanner.SetFault({"POS 1", platform::PaperJam});
          }},
         {"stop key", [](MarkedScans& host) {
-             PressStopDuring(host, 1);
+             PressStopBefore(host, "IMAGE", 1);
              EXPECT_EQ(host.ScanPage(), 0);
          }}};
     for (const auto& [name, prevent] : cases) {
@@ -46,7 +46,7 @@ TEST(StopKey, EndsItsOwnStackAmongBlankBacks) {
             SCOPED_TRACE(size + std::to_string(image));
             MarkedScans host("TagBlankSkip=1, " + std::string(size));
             host.Feed({{1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}, {6, 0}});
-            PressStopDuring(host, image);
+            PressStopBefore(host, "IMAGE", image);
             const size_t stopped = host.ScanAll().size();
             EXPECT_LE(stopped, 3u);
             host.Feed({});
@@ -58,26 +58,64 @@ TEST(StopKey, EndsItsOwnStackAmongBlankBacks) {
 TEST(StopKey, HidesNoJamBehindIt) {
     MarkedScans host("WindowCountFront=2, ScanAhead=1, ScanAheadMaxPages=4");
     host.Feed({{1, 0}, {2, 0}});
-    PressStopDuring(host, 1);
+    PressStopBefore(host, "IMAGE", 1);
     host.scanner.SetFault({"IMAGE", platform::PaperJam, 2});
     EXPECT_EQ(host.ScanPage(), 0);
     EXPECT_EQ(host.ScanPage(), PixError::Jam);
 }
 
+constexpr const char* KindsOfStack[] = {"ScanType=3",        "ScanType=4",
+                                        "TagBlankSkip=1",    "TagBlankSkip=1, BitsPerSample=8",
+                                        "PatchcodeEnable=1", "ScanAhead=1, ScanAheadMaxPages=0"};
+
+// Whoever reads the key: the host's thread, which asks for paper, or the scan's.
+TEST(StopKey, EndsTheStackBeforeItsNextSheet) {
+    for (const char* const settings : KindsOfStack)
+        for (const char* const moment : {"POS 1", "SCAN", "IMAGE"}) {
+            SCOPED_TRACE(settings + std::string(", ") + moment);
+            MarkedScans host(settings);
+            host.Feed({{1, 0}, {2, 0}, {3, 0}});
+            PressStopBefore(host, moment, 1);
+            host.ScanAll();
+            EXPECT_EQ(host.SheetsOut(), "10");
+            host.Feed({});
+            host.ScanAll();
+            EXPECT_EQ(host.SheetsOut(), "10 20 30");
+        }
+}
+
 TEST(StopKey, BehindTheEndOfAStackLeavesTheNextWhole) {
-    for (const char* const settings : {"ScanType=3", "ScanType=4", "TagBlankSkip=1", "PatchcodeEnable=1"})
-        for (const bool hasJammed : {false, true}) {
-            SCOPED_TRACE(testing::Message() << settings << ", jam " << hasJammed);
+    const std::pair<const char*, void (*)(MarkedScans&)> ends[] = {
+        {"no paper", [](MarkedScans& host) { host.ScanAll(); }},
+        {"jam",
+         [](MarkedScans& host) {
+             host.scanner.SetFault({"IMAGE", platform::PaperJam});
+             EXPECT_EQ(host.ScanPage(), PixError::Jam);
+         }},
+        {"dropped by the host", [](MarkedScans& host) {
+             EXPECT_EQ(host.AskForPaper(), ScanningHost::Paper);
+             EXPECT_GE(host.Send(Message::ScanAheadClear), 0);
+         }}};
+    for (const char* const settings : KindsOfStack)
+        for (const auto& [name, end] : ends) {
+            SCOPED_TRACE(settings + std::string(", ") + name);
             MarkedScans host(settings);
             host.Feed({{1, 0}});
-            if (hasJammed) host.scanner.SetFault({"IMAGE", platform::PaperJam});
-            EXPECT_EQ(host.ScanPage(), hasJammed ? PixError::Jam : 0);
-            if (!hasJammed) host.ScanAll();
-            host.scanner.ForgetCommands(); // nobody lets go of a side that has jammed
+            end(host);
+            host.scanner.ForgetCommands(); // nobody lets go of a side that has jammed or was dropped
             host.scanner.PressKeys({.stop = true});
             host.Feed({{2, 0}, {3, 0}, {4, 0}});
-            host.ScanAll();
+            while (host.AskForPaper() == ScanningHost::Paper) EXPECT_EQ(host.ScanPage(), 0);
             EXPECT_THAT(host.SheetsOut(), EndsWith("20 30 40"));
         }
+}
+
+TEST(Jam, ThatTheQuestionMeetsIsToldOnce) {
+    MarkedScans host("ScanType=3");
+    host.Feed({{1, 0}, {2, 0}});
+    EXPECT_EQ(host.AskForPaper(), ScanningHost::Paper);
+    host.scanner.SetFault({"PANEL", platform::PaperJam});
+    EXPECT_EQ(host.AskForPaper(), PixError::Jam);
+    EXPECT_EQ(host.ScanNumbers(), "2f");
 }
 } // namespace

@@ -1,0 +1,31 @@
+// The keys that the operator has pressed, on the scanner or on the screen. Whoever reads a panel notes them here. They
+// count for the stack in work: one that came before it, or behind its end, is not for it.
+#pragma once
+#include <atomic>
+#include <utility>
+
+class OperatorKeys {
+public:
+    // Any thread
+    void NoteStart() { m_bStart = true; }
+    void NoteStop() { m_bStop = true; }
+    bool IsStopPressed() const { return m_bStop; }
+    bool TakeStart() { return m_bStart.exchange(false); } // whoever takes a key sees to what it asks for
+    bool TakeStop() { return m_bStop.exchange(false); }
+
+    // The thread that scans. Each question for paper and each batch begins a stack, or goes on with the last one. That
+    // has ended with the first error, be it that there is no paper, or when the host has dropped its pages.
+    void BeginStack() {
+        if (!std::exchange(m_bInStack, true)) Forget();
+    }
+    void EndStack() {
+        m_bInStack = false;
+        Forget();
+    }
+
+private:
+    void Forget() { m_bStart = m_bStop = false; }
+
+    std::atomic<bool> m_bStart = false, m_bStop = false;
+    bool m_bInStack = false;
+};
