@@ -1,35 +1,15 @@
 #include "tests/compare/telling_host.h"
 #include "platform/scanner_testing.h"
-#include <filesystem>
-#include <fstream>
+#include "tests/rest.h"
 #include <iostream>
 #include <map>
 #include <set>
 #include <sstream>
-#include <unistd.h>
 #include <utility>
 
 static host::ModuleEntry g_Driver;
 
 static void Tell(const std::string& what, const auto& value) { std::cout << what << ": " << value << '\n'; }
-
-// Until each thread of the driver waits for something: what they have done by then does not depend on their speed.
-static void AwaitRest() {
-    const auto look = [] {
-        std::ostringstream threads;
-        for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task"))
-            if (thread.path().filename() != std::to_string(getpid()))
-                threads << std::ifstream(thread.path() / "status").rdbuf();
-        return threads.str();
-    };
-    std::string before = "R (";
-    for (int looks = 0; looks < 1000; ++looks) {
-        const std::string now = look();
-        if (now.empty() || (now == before && now.find("R (") == std::string::npos)) return;
-        before = now;
-        usleep(2000);
-    }
-}
 
 static int Entry(InstanceRecord* record, int message, intptr_t parameter1, intptr_t parameter2) {
     if (message < int(Message::NewDriver)) return g_Driver(record, message, parameter1, parameter2); // no page's

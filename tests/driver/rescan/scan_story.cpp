@@ -1,6 +1,7 @@
 #include "tests/driver/rescan/scan_story.h"
 #include "platform/makers/korpanel_operator.h"
 #include "tests/drawn_sheets.h"
+#include "tests/rest.h"
 
 namespace panel = platform::panel;
 
@@ -8,7 +9,7 @@ static ScanStory* g_Story; // for its YieldProc
 
 ScanStory::ScanStory() : host("", [] { platform::InstallLibrary(korpanel::FileName); }), m_Account(host.scanner) {
     g_Story = this;
-    host.Inside().m_lScanAheadWindows = 1000; // a scan ahead ends by itself
+    host.Inside().m_lScanAheadWindows = 2; // then a scan ahead waits for the host
     host.scanner.BeforeCommand([this](const std::string& command) { Reach(command); });
     panel::WhileWaiting([this](int poll) { AnswerWait(poll); });
     host.Set("YieldProc", reinterpret_cast<intptr_t>(+[] {
@@ -55,7 +56,8 @@ void ScanStory::Reach(const std::string& moment) {
 
 // So that whatever comes next meets the same state each time
 void ScanStory::AwaitScanner() {
-    if (const HANDLE thread = host.Inside().m_hScanThread) WaitForSingleObject(thread, INFINITE);
+    const HANDLE thread = host.Inside().m_hScanThread;
+    if (thread && WaitForSingleObject(thread, 0) != WAIT_OBJECT_0) AwaitRest();
 }
 
 // ---- The operator ----
@@ -191,10 +193,24 @@ std::string ScanStory::NameOfPage() {
     return std::to_string(number) + "fb"[host.page.Tag("LastPageSide")] + (host.Get("JobSepDetected") ? "|" : "");
 }
 
+void ScanStory::ClosePage() {
+    for (const Message message : {Message::EndZone, Message::EndPage, Message::EndStack}) {
+        AwaitScanner();
+        host.Send(message);
+    }
+    AwaitScanner();
+}
+
 bool ScanStory::ReadPage() {
     int result = OpenPage();
-    if (result >= 0) result = host.ReadData();
-    host.ClosePage();
+    while (result >= 0) {
+        AwaitScanner();
+        result = host::Driver::ErrorCode(host::ReadBlock(host, host.page.data));
+        if (result == 0) continue;
+        if (result == host::EndOfZone) result = 0;
+        break;
+    }
+    ClosePage();
     if (!TakeAnswer(result)) return false;
     const std::string page = result == PixError::BatchSeparation ? "|" : NameOfPage();
     Tell(page);
@@ -222,7 +238,7 @@ void ScanStory::LeavePage() {
     int result = OpenPage();
     std::uint8_t lines[100];
     if (result >= 0) result = host.Send(Message::Data, sizeof lines, lines);
-    host.ClosePage();
+    ClosePage();
     if (result == PixError::BatchSeparation) return Check(m_Account.GetsPage("|"));
     if (TakeAnswer(result)) m_Account.DropsPages();
 }

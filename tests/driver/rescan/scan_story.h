@@ -61,6 +61,7 @@ private:
     void ReadRest();
     void Ask();
     int OpenPage();
+    void ClosePage();
     bool TakeAnswer(int answer);
     std::string NameOfPage();
 
