@@ -38,7 +38,8 @@ enum class FilterState : unsigned {
 enum class FilterState2 : unsigned {
     ThinLine = 0x4,
     AddOn = 0x8,
-    Turned = 0x10, // by the scanner: a sheet smaller than its page does not begin at the page's top
+    Turned = 0x10,   // by the scanner: a sheet smaller than its page does not begin at the page's top
+    Measured = 0x20, // the page is the upright box around its sheet
     // For the log
     BlankSkip = 0x1,
     PreScan = 0x2

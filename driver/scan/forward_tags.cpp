@@ -54,12 +54,12 @@ void SetRequests(Driver& d, FilterParameter& page, bool forFilterThread, bool en
          {ScannerEdge, true},
          {Barcode, page.lpDetectBarcodeInfo != nullptr},
          {PatchCode, front && SeparatesByPatchCode(d)}});
-    page.ScannerState2 =
-        Join<FilterState2>({{FilterState2::BlankSkip, blankSkip},
-                            {FilterState2::PreScan, prescan},
-                            {FilterState2::ThinLine, d.FilterIncreaseThinLine != 0},
-                            {FilterState2::AddOn, d.IsTextPutIntoImage()},
-                            {FilterState2::Turned, d.TagAutoSize == 0 && d.m_nSideRotation.of(front) != Turn()}});
+    page.ScannerState2 = Join<FilterState2>({{FilterState2::BlankSkip, blankSkip},
+                                             {FilterState2::PreScan, prescan},
+                                             {FilterState2::ThinLine, d.FilterIncreaseThinLine != 0},
+                                             {FilterState2::AddOn, d.IsTextPutIntoImage()},
+                                             {FilterState2::Turned, d.m_nSideRotation.of(front) != Turn()},
+                                             {FilterState2::Measured, d.TagAutoSize != 0 && !IsSizeFoundOnce(d)}});
 }
 
 struct PageTerritory {

@@ -25,7 +25,7 @@ template <bool IsSheetsBox> const Area* FindArea(const IMAGEINFO* image, korip::
     korip::Attempt([&] {
         const Raster green = PlaneOf(*image, CountPlanes(*image) / 2);
         korip::Require(green.depth == 1 || image->lBps == 8);
-        const platform::PageArea whole{0, 0, green.width, green.height};
+        const platform::PageArea whole{0, 0, green.width, green.height, true};
         box = FindPaperBox(green, IsSheetsBox ? std::optional(whole) : std::nullopt);
     });
     record->edges = box ? box->edges : platform::SlantedEdges{};

@@ -157,17 +157,12 @@ void WidenOverDarkPrint(const Raster& image, Rectangle& paper) {
 
 // ---- A sheet as large as its page
 
-bool IsWholeImage(const Raster& image, const PageArea& page) {
-    constexpr int Filling = 8; // more than the columns that make up whole bytes
-    return page.x <= 0 && page.y <= 0 && page.width + Filling > image.width && page.height >= image.height;
-}
-
 // The offsets of its edges when it lies as crooked as the paper. It was fed in the middle, and its highest corner lies
 // at the page's top.
-std::array<double, 4> OffsetsOfWholeSheet(const Raster& image, const PageArea& page, double slope) {
+std::array<double, 4> OffsetsOfWholeSheet(const PageArea& page, double slope) {
     const double angle = std::atan(slope), cosine = std::cos(angle), sine = std::abs(std::sin(angle));
     double width = page.width, height = page.height;
-    if (IsWholeImage(image, page)) { // the page is the box that its corners touch
+    if (page.isBox) { // whose borders its corners touch
         const double both = cosine * cosine - sine * sine;
         width = (page.width * cosine - page.height * sine) / both;
         height = (page.height * cosine - page.width * sine) / both;
@@ -208,9 +203,8 @@ bool IsWholeSheet(const std::array<bool, 4>& isThere, bool isBox) {
 
 // Print at a sheet's edges may be as dark as the ground. Then the edges that are seen tell where the others lie.
 bool GrowToPage(const Raster& image, const PageArea& page, Rectangle& paper) {
-    const bool isBox = IsWholeImage(image, page);
-    if (isBox && image.depth != 1) return false; // few colours are as dark as the ground of such pictures
-    std::array<double, 4> whole = OffsetsOfWholeSheet(image, page, paper.slope);
+    if (page.isBox && image.depth != 1) return false; // few colours are as dark as the ground of such pictures
+    std::array<double, 4> whole = OffsetsOfWholeSheet(page, paper.slope);
     const double tolerance = std::min(page.width, page.height) / 50.0;
     std::array<bool, 4> isThere{}, isSeen{};
     Outline exact = paper.outline;
@@ -221,18 +215,18 @@ bool GrowToPage(const Raster& image, const PageArea& page, Rectangle& paper) {
         const auto blurred = std::ranges::count(exact[name].points, true, &EdgePoint::onBorder);
         isSeen[name] = paper.isClear[name] && 2 * blurred < std::ssize(exact[name].points);
     }
-    if (!IsWholeSheet(isThere, isBox)) return false;
+    if (!IsWholeSheet(isThere, page.isBox)) return false;
     if (std::ranges::count(isSeen, false) == 0) return true;
 
     paper.slope = RefineSlope(exact, paper.slope); // the ends of dark print had bent it
-    whole = OffsetsOfWholeSheet(image, page, paper.slope);
+    whole = OffsetsOfWholeSheet(page, paper.slope);
     for (const EdgeName name : EdgeNames) {
         if (isSeen[name]) {
             paper.offsets[name] = EdgeOffset(paper.outline[name], paper.slope);
             continue;
         }
         // A shorter sheet has ground below it, which looks like a black foot.
-        if (name == Bottom && !isBox && !ShowsPrintBelow(image, paper, whole[Bottom])) continue;
+        if (name == Bottom && !page.isBox && !ShowsPrintBelow(image, paper, whole[Bottom])) continue;
         const bool isUpright = paper.slope == 0; // and copied as it lies, from within the image
         paper.offsets[name] = isUpright ? std::clamp(whole[name], 0.0, 1.0 * SizeAcross(image, name)) : whole[name];
         paper.darkPrint[name] = paper.offsets[name];

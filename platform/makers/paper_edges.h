@@ -13,10 +13,10 @@ struct PaperPlace {
     int width = 0, height = 0;
 };
 
-// The page that an image was scanned for. The sheet begins at its top, and a smaller one lies in its middle. A page
-// that is the whole image is the upright box around the sheet.
+// The page that an image was scanned for. The sheet begins at its top, and a smaller one lies in its middle.
 struct PageArea {
     int x = 0, y = 0, width = 0, height = 0;
+    bool isBox = false; // no page, but the upright box around the sheet
 };
 std::optional<PaperPlace> FindPaper(const Raster& image, const std::optional<PageArea>& page = {});
 

@@ -73,7 +73,7 @@ int RemoveSlant(unsigned char* source, unsigned char* destination, int lineBytes
 // The depth of each page tells what the mode would.
 int SetMode(int mode) { return mode == pexlor::QueryMode ? g_Mode : g_Mode = mode; }
 
-void SetPage(int x, int y, int width, int height) { g_NextPage = {x, y, width, height}; }
+void SetPage(int x, int y, int width, int height, bool isBox) { g_NextPage = {x, y, width, height, isBox}; }
 
 double GetSlant() { return g_Last.slant; }
 int GetWidth() { return g_Last.width; }

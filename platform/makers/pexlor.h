@@ -23,9 +23,9 @@ inline constexpr ExportName<int(unsigned char* source, unsigned char* destinatio
     pex_lor{"pex_lor"};
 inline constexpr ExportName<int(int mode)> pxl_modeset{"pxl_modeset"}; // answers the mode that holds from now on
 
-// Tells where the page lies in the next source, whose sheet begins at the page's top. A page that is the whole source
-// is the upright box around the sheet. May be missing: then dark print at a sheet's edges can count as ground.
-inline constexpr ExportName<void(int x, int y, int width, int height)> pxl_setpage{"pxl_setpage"};
+// Tells where the page lies in the next source, whose sheet begins at the page's top; or where the upright box around
+// the sheet lies. May be missing: then dark print at a sheet's edges can count as ground.
+inline constexpr ExportName<void(int x, int y, int width, int height, bool isBox)> pxl_setpage{"pxl_setpage"};
 
 // Of the last page
 inline constexpr ExportName<double()> get_slant{"get_slant"}; // degrees by which it lay turned clockwise

@@ -6,8 +6,8 @@ int CPexlor::SetMode(const CImageInfo& page, bool straighten) {
     return m_lMode = pxl_modeset(straighten ? kind + pexlor::Straighten : kind);
 }
 
-void CPexlor::SetPage(const ImageArea& page) {
-    if (m_pSetPage) m_pSetPage(page.x, page.y, page.width, page.height);
+void CPexlor::SetPage(const ImageArea& page, bool isBox) {
+    if (m_pSetPage) m_pSetPage(page.x, page.y, page.width, page.height, isBox);
 }
 
 int CPexlor::RemoveSlant(CImageInfo& destination, CImageInfo& source) {

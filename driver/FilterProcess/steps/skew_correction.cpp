@@ -14,13 +14,13 @@ constexpr char DumpName[] = "DebugDeskew";
 
 CCritSec g_DeskewLock; // for all drivers of the process: they share the library and its results
 
-std::optional<pexlor::Info> Straighten(CImageInfo& destination, CImageInfo& source, const ImageArea* page,
+std::optional<pexlor::Info> Straighten(CImageInfo& destination, CImageInfo& source, const ImageArea* page, bool isBox,
                                        const FilterContext& context) {
     const CCritSecLock lock(g_DeskewLock);
     CPexlor pexlor;
     context.DumpImage(source, DumpName);
     pexlor.SetMode(source, true);
-    if (page) pexlor.SetPage(*page);
+    if (page) pexlor.SetPage(*page, isBox);
     const bool hasFailed = pexlor.RemoveSlant(destination, source) != 0;
     const pexlor::Info paper = pexlor.GetInfo();
     WriteDriverLogF("FLTSkewCorrection  slant=%.2f", pexlor.GetSlant());
@@ -87,8 +87,9 @@ ImagePtr CorrectSkew(ImagePtr image, FilterParameter& parameter, FilterContext& 
     if (!isAutoSize) image = PadWithZeros(std::move(image), parameter.Length);
 
     ImagePtr straight = image->CloneFormat();
-    const ImageArea* const knownPlace = parameter.Is(FilterState2::Turned) ? nullptr : &page;
-    if (const std::optional<pexlor::Info> paper = Straighten(*straight, *image, knownPlace, context)) {
+    const bool isBox = isAutoSize || parameter.Is(FilterState2::Measured);
+    const ImageArea* const knownPlace = isBox || !parameter.Is(FilterState2::Turned) ? &page : nullptr;
+    if (const std::optional<pexlor::Info> paper = Straighten(*straight, *image, knownPlace, isBox, context)) {
         image = std::move(straight);
         image->SetWidth(scannedWidth);
         image->SetWhiteIsZero(whiteIsZero);
