@@ -14,6 +14,7 @@ constexpr int CommandPending = -4556, CommandAborted = -4557, InvalidRequest = -
 constexpr int CommandFailed = -4561; // its sense data tell why
 // No failures, but the end of a piece of work
 constexpr int BatchSeparation = -4464, EndOfZone = -4522, EndOfImage = -4700;
+constexpr int EndOfBatch = -4799; // of pages, with sheets in the feeder: the next scan goes on, and no host hears of it
 // Of the driver and its host
 constexpr int Software = -4433, NoMemory = -4500, Parameter = -4501, NoSuchTag = -4502, Unknown = -4523,
               Cancelled = -4526, DriverBusy = -4539, CancelledAtPanel = -4701, NoLibrary = -4702,

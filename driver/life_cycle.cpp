@@ -225,7 +225,7 @@ void SDK_DRIVERC::PrepareDriver() {
 // ---- End ----
 
 // A sheet that was scanned ahead is dropped; the scan ends with the cancel request.
-static void EndScanAhead(Driver& d) {
+static void DropSheetsAhead(Driver& d) {
     if (!d.m_hScanThread) return;
     WriteDriverLogF("ScanAheadPages=%d, m_iDefScanAheadPages=%d", int(d.ScanAheadPages), d.m_lScanAheadWindows);
     WriteDriverLog("WaitForSingleObject(g_hScanThread)");
@@ -242,7 +242,7 @@ void SDK_DRIVERC::EndDriver() {
     m_bEnding = true;
     m_bScanCancel = true;
     m_Device.CancelCommand();
-    EndScanAhead(*this);
+    DropSheetsAhead(*this);
     MarkProgress(__LINE__);
     if (m_pKorPanel) m_pKorPanel->LockNotificationMessage();
     StopDriverTimer(*this);

@@ -109,7 +109,7 @@ public:
     void ScanReadData(MsgPtr& message, int flags) override;
     void ScanPageFinish(int flags) override;
     bool IsSheetUnfinished() override;
-    int CountSidesLeft() override;
+    NextSide GetNextSide() override;
     void ScanBatchFinish(int flags) override;
     bool ScanPageLoaded(int flags) override;
     void ScanCancel(int flags) override;
@@ -153,7 +153,7 @@ public:
     // driver/scsi/scan_commands.cpp
     virtual void ModeSelect(); // measurement unit
     virtual void SetDefaultWindow();
-    virtual void SendInitialSettings(); // ModeSelect, then SetDefaultWindow
+    virtual void SendInitialSettings(); // ModeSelect, then SetDefaultWindow; no scan needs it
     virtual void SetWindow(bool back, int samples = 0, int bits = 0, int xResolution = 0, int yResolution = 0,
                            int biLevelMode = 0);
     virtual void DefineScanMode(bool batch, int samples = 0, int bits = 0);
@@ -172,22 +172,22 @@ public:
     bool ScanPageLoadedProc(int flags);
     void PreScanPageStart(int flags);
     bool ScanPageStartEnd(); // true: the page start ends here
-    void StopScanner();      // the scanner's half of SetScanStop: the page loop goes on
+    void EndScanAhead();     // the host gets what was scanned, and goes on page by page
 
     // driver/scan/batch.cpp
     void CheckElapsedTime(); // PixError::NoPage where the operator has stopped the stack
 
     // driver/scan/page_sequence.cpp
     void PageScan(int procCode);
-    void SetScanAhead(); // loads a sheet, starts its scan
+    void AskForPage(); // SCAN, or RESCAN of a kept sheet; loads one that is not loaded
 
     // driver/scan/feed_and_read.cpp
     void InitializeScanner();  // ready, eject; gives up quietly after ten tries
     void InitializeVariable(); // sides, latches, page buffers, scanner state
     void CheckSheetLost();     // throws what took the fed sheet out of the scanner
-    void FeedPage(bool waitOnPanel = false, bool firstLoad = false);
+    void FeedPage();
     void ScanConditionSetup();                                                       // unit, windows, scan mode
-    void PageProcessingSet(bool bothSides, bool front);                              // SCAN; marks the sides in process
+    void ScanSheet(bool bothSides, bool front);                                      // SCAN; marks the sides in process
     int ReadRound(SDKMsgDataC& data, const TranStatus& transfer);                    // 0 goes on; else the ending code
     virtual TranStatus ReadTransferByteCalc(int budget, const ImageForm& form = {}); // lines and bytes a read
     virtual int GetByteSync(const ImageForm& form = {});                             // bytes a line of one plane
@@ -230,10 +230,10 @@ public:
     ImageTerritoryInfo ImageTerritory(const PaperPixels& paper, int resolution = 0, bool asFed = false);
     ImageTerritoryInfo ImageTerritoryPLUS_Margin(const PaperPixels& paper, int marginMm, int resolution = 0,
                                                  int resolution2 = 0, bool asFed = false); // clipped to the scanner
-    virtual int GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
-                                 int resolution2); // call it first
-    virtual int GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
-                                  int resolution2);
+    virtual void GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
+                                  int resolution2); // call it first
+    virtual void GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
+                                   int resolution2);
     int GetDeskewMargin() { return Deskew != 0 ? 10 : 0; } // millimetres around a page that will be set straight
 
     // driver/scan/geometry/scan_area.cpp
@@ -277,7 +277,7 @@ public:
     virtual HEAVYIMAGEINFO MergeHeavyImageInfo(const HEAVYIMAGEINFO& first, const HEAVYIMAGEINFO& second);
 
     // driver/scan/rescan/re_sampling.cpp
-    bool GetReSamplingAutoSizeOnly(int window = 0);    // 0: the current one
+    bool GetReSamplingAutoSizeOnly();
     virtual bool IsImageAnalysable() { return false; } // the normal image will do
     virtual bool IsImageAutoSize() { return false; }
     virtual std::pair<int, int> GetPreDetectThresholds() { return {2000, 2000}; } // for finding the paper in an image

@@ -116,8 +116,7 @@ public:
     virtual void ScanReadData(MsgPtr& /*message*/, int /*flags*/) {}
     virtual void ScanPageFinish(int /*flags*/) {}
     virtual bool IsSheetUnfinished() { return false; } // a scan that ended now would lose a side: no limit ends it
-    // Still to come of a sheet that is scanned already, each in windows of its own, whatever ScanType says by now
-    virtual int CountSidesLeft() { return 0; }
+    virtual NextSide GetNextSide() { return FromFeeder; }
     virtual void ScanBatchFinish(int /*flags*/) {}
     virtual bool ScanPageLoaded(int /*flags*/) { return true; } // or throws PixError::NoPage
     virtual void ScanCancel(int /*flags*/) {}                   // driver: always throws PixError::Cancelled

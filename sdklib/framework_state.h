@@ -28,7 +28,6 @@ struct FrameworkState {
     bool m_bDeviceInitialized = false;
     std::string m_szConnection; // to the scanner that the started driver uses
     std::atomic<bool> m_bDriverStarted = false;
-    bool m_bInitializingTags = false;
     Journal m_Journal;
     UnkeptTexts m_UnkeptTexts;
     struct {
@@ -40,7 +39,7 @@ struct FrameworkState {
     ModuleRecord m_aNextModule[4]{};
     int m_nLevel = 0;
     unsigned short m_wLastSetError = 0;
-    std::atomic<unsigned> m_dwLastActivityTick = 0, m_dwMessageTick = 0;
+    std::atomic<unsigned> m_dwMessageTick = 0;
     intptr_t m_lpfnPaint = 0, m_lPaintData = 0;
     int m_aKeptCounters[4]{};   // tags 1763, 1770 to 1772
     std::string m_szModuleName; // capitals

@@ -1,5 +1,4 @@
 // From the new driver to its end: finds the scanner that is configured and sets up all settings for its model
-#include "KorClassLib/scoped_value.h"
 #include "KorClassLib/throw_error.h"
 #include "platform/isis.h"
 #include "platform/module_exports.h"
@@ -204,7 +203,6 @@ void IdentifyTags(SDKDriverBaseC& driver) {
 }
 
 void InitializeTags(SDKDriverBaseC& driver) {
-    const ScopedValue scope(driver.m_bInitializingTags, true);
     for (const TagRegistryEntry& entry : driver.m_Tags)
         if (!IsEarlyTag(*entry.tag)) entry.tag->Initialize();
 }

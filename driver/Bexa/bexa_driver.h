@@ -49,10 +49,10 @@ public:
 
     // driver/Bexa/scan_field.cpp
     PaperSizeInfo GetPaperSize(bool asFed) override;
-    int GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
-                         int resolution2) override;
-    int GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
+    void GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
                           int resolution2) override;
+    void GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
+                           int resolution2) override;
 
     // driver/Bexa/shading.cpp
     std::vector<unsigned char> ShadingRead(int type, Rational resolution) override;   // from the scanner, into the file

@@ -127,8 +127,8 @@ PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
     return {out.width, out.length, fed.width, fed.length};
 }
 
-int BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
-                                 int resolution2) {
+void BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
+                                  int resolution2) {
     if (resolution == 0) resolution = XResolution.Dpi();
     const bool fixedSize = TagAutoSize == 0, flatbed = fixedSize && DocumentPlace == FlatbedPlace;
     AreaPixels area{0, 0, paper.FeedWidth, paper.FeedLength};
@@ -160,11 +160,10 @@ int BexaDriver::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixel
     territory.TrueImageYPositionPLUS = area.Y;
     territory.TrueImageWidthPLUS = area.Width;
     territory.TrueImageLengthPLUS = area.Length;
-    return area.Width;
 }
 
-int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
-                                  int resolution2) {
+void BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
+                                   int resolution2) {
     if (resolution == 0) resolution = XResolution.Dpi();
     const auto inScanner = [&](const AreaPixels& area) {
         return PlaceInScanner(*this, area, paper.FeedWidth, true, resolution);
@@ -208,5 +207,4 @@ int BexaDriver::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixe
     territory.ImageXPositionPLUS = territory.ImageYPositionPLUS = 0;
     territory.ImageWidthPLUS = area.Width;
     territory.ImageLengthPLUS = area.Length;
-    return area.Width;
 }

@@ -70,7 +70,7 @@ template <const auto& Layout> Command<Layout> ReadPage(Driver& driver, const cha
 void SendFeeding(Driver& driver, bool batch, bool scanning) {
     const bool separates = driver.m_NewJob.IsWanted();
     if (separates) driver.ExchangePanelField(&OperationPanelRecord::NewFileKey, 0); // the key has done its work
-    LimitBatch(driver, scanning ? driver.m_bBatchMode.load() : batch);
+    const unsigned short sheets = LimitBatch(driver, scanning ? driver.m_bBatchMode.load() : batch);
 
     Command<BexaDefineScanModeData> page;
     page.Set<"Renewal">(scanning);
@@ -79,7 +79,7 @@ void SendFeeding(Driver& driver, bool batch, bool scanning) {
     page.Set<"AUTO_SIZE">(IsSizeOpen(driver));
     page.Set<"BATCH">(driver.m_bBatchMode);
     page.Set<"MF">(driver.ManualFeedEx == ManualFeeding);
-    page.Set<"MaximumNumberOfDocumentsInBatchMode">(driver.m_wMaxDocuments);
+    page.Set<"MaximumNumberOfDocumentsInBatchMode">(sheets);
     page.Set<"Separation">(separates);
     SendScanModePage(driver, page);
 }

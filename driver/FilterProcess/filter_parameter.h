@@ -44,15 +44,15 @@ enum class FilterState2 : unsigned {
     PreScan = 0x2
 };
 
-// No step reads these: the log alone shows them.
+// No step reads these: the scanner has done that work.
 struct OnlyLogged {
     int Contrast = 0, EdgeEmphasis = 0, ColorEmphasis = 0, FrontDropOut = 0, BackDropOut = 0;
-    int AbsoluteXPosition = 0, AbsoluteYPosition = 0, CropMethod = 0, CondenserLensPosition = 0, Page_Packing_Mode = 0;
+    int AbsoluteXPosition = 0, AbsoluteYPosition = 0, CropMethod = 0, Page_Packing_Mode = 0;
     const GammaData* pbGammaData = nullptr; // the driver's own, as the next; null on the filter thread
     const ShadingData* pFrontBackShadingData = nullptr;
 };
 
-class FilterParameter : public OnlyLogged {
+class FilterParameter {
 public:
     // The data as the scanner delivers it
     int Width = 0, Length = 0; // pixels, lines
@@ -90,6 +90,7 @@ public:
 
     int FilterIndex = 0; // the filter context that works on it
     int m_lReceivedLines = 0, m_lDeliveredLines = 0;
+    OnlyLogged forLog;
 
     void Clear() { *this = {}; }
     void ClearLineCounters() { m_lReceivedLines = m_lDeliveredLines = 0; }

@@ -15,12 +15,15 @@ template <class Record> std::string NumberText(const std::shared_ptr<Record>& re
 }
 
 using P = FilterParameter;
+using L = OnlyLogged;
 struct PageField {
     const char* name;
     std::string (*text)(const P&);
 };
-template <auto field> std::string Text(const P& page) { return FieldText(page.*field); }
-template <auto field> std::string Number(const P& page) { return NumberText(page.*field); }
+template <class Value> const Value& Read(const P& page, Value P::*field) { return page.*field; }
+template <class Value> const Value& Read(const P& page, Value OnlyLogged::*field) { return page.forLog.*field; }
+template <auto field> std::string Text(const P& page) { return FieldText(Read(page, field)); }
+template <auto field> std::string Number(const P& page) { return NumberText(Read(page, field)); }
 // For what is the same on every page, and so has no field
 template <auto value> std::string Always(const P&) { return FieldText(value); }
 std::string NoNumber(const P&) { return NumberText(0); }
@@ -37,34 +40,34 @@ constexpr PageField Description[] = {
     {"lScannerState", Number<&P::ScannerState>},
     {"lScannerState2", Number<&P::ScannerState2>},
     {"lBrightness", Number<&P::Brightness>},
-    {"lContrast", Number<&P::Contrast>},
+    {"lContrast", Number<&L::Contrast>},
     {"lTrueImageWidth", Number<&P::TrueWidth>},
     {"lTrueImageLength", Number<&P::TrueLength>},
     {"lTrueBitsPerSample", Number<&P::TrueBitsPerSample>},
     {"lTrueSamplesPerPixel", Number<&P::TrueSamplesPerPixel>},
     {"lMargin", Number<&P::Margin>},
-    {"lFilterEdgeEmphasisIntensity", Number<&P::EdgeEmphasis>},
+    {"lFilterEdgeEmphasisIntensity", Number<&L::EdgeEmphasis>},
     {"lFilterCropDetect", Number<&P::CropDetect>},
-    {"lFilterCropMethod", Number<&P::CropMethod>},
+    {"lFilterCropMethod", Number<&L::CropMethod>},
     {"lPhotometricInterpretation", Number<&P::Photo>},
     {"lPlanarConfiguration", Number<&P::Planar>},
     {"lTransferWidthSync", Number<&P::TransferWidthSync>},
     {"lScanPageWidth", Number<&P::ScanPageWidth>},
     {"lScanPageLength", Number<&P::ScanPageLength>},
     {"lXPosition", Number<&P::XPosition>},
-    {"lAbsoluteXPosition", Number<&P::AbsoluteXPosition>},
+    {"lAbsoluteXPosition", Number<&L::AbsoluteXPosition>},
     {"lYPosition", Number<&P::YPosition>},
-    {"lAbsoluteYPosition", Number<&P::AbsoluteYPosition>},
+    {"lAbsoluteYPosition", Number<&L::AbsoluteYPosition>},
     {"lDpiImageSensorValidWidth", Number<&P::ImageSensorValidWidth>},
     {"lUpperOffset", Number<&P::UpperOffsetLine>},
     {"lLowerOffset", Number<&P::LowerOffsetLine>},
-    {"lFrontDropOut", Number<&P::FrontDropOut>},
-    {"lBackDropOut", Number<&P::BackDropOut>},
-    {"lColorEnhance", Number<&P::ColorEmphasis>},
+    {"lFrontDropOut", Number<&L::FrontDropOut>},
+    {"lBackDropOut", Number<&L::BackDropOut>},
+    {"lColorEnhance", Number<&L::ColorEmphasis>},
     {"lFrontBackShadingPointer", NoNumber},
     {"lGammaDataPointer", NoNumber},
     {"lAEFaintAdjustment", Number<&P::AEFaintAdjustment>},
-    {"lCondenserLensPosition", Number<&P::CondenserLensPosition>},
+    {"lCondenserLensPosition", NoNumber},
     {"lBorderMode", Number<&P::BorderMode>},
     {"lTransparencyType", Number<&P::TransparencyType>},
     {"lUsedBitsPerSample", Number<&P::UsedBitsPerSample>},
@@ -77,7 +80,7 @@ constexpr PageField Description[] = {
     {"lBorderMaginMM", Number<&P::BoderMaginMM>},
     {"lTextEnhancedMode", Number<&P::TextEnhancedMode>},
     {"lTextEnhancedBrightness", Number<&P::TextEnhancedBrightness>},
-    {"lPagePackingMode", Number<&P::Page_Packing_Mode>},
+    {"lPagePackingMode", Number<&L::Page_Packing_Mode>},
     {"lCompression", Number<&P::Comp>},
 };
 
@@ -103,7 +106,7 @@ constexpr PageField ImageFields[] = {
     {"NegaPosi", Text<&P::NegaPosi>},
     {"NegaPosiJudge", Text<&P::NegaPosiJudge>},
     {"Brightness", Text<&P::Brightness>},
-    {"Contrast", Text<&P::Contrast>},
+    {"Contrast", Text<&L::Contrast>},
     {"ScannerState", Text<&P::ScannerState>},
     {"ScannerState2", Text<&P::ScannerState2>},
     {"PresentTransferLine", Always<1>},
@@ -112,21 +115,21 @@ constexpr PageField ImageFields[] = {
     {"Margin", Text<&P::Margin>},
     {"UpperOffsetLine", Text<&P::UpperOffsetLine>},
     {"LowerOffsetLine", Text<&P::LowerOffsetLine>},
-    {"EdgeEmphasis", Text<&P::EdgeEmphasis>},
-    {"FrontDropOut", Text<&P::FrontDropOut>},
-    {"BackDropOut", Text<&P::BackDropOut>},
-    {"ColorEmphasis", Text<&P::ColorEmphasis>},
-    {"pbGammaData", Text<&P::pbGammaData>},
-    {"pFrontBackShadingData", Text<&P::pFrontBackShadingData>},
-    {"CondenserLensPosition", Text<&P::CondenserLensPosition>},
+    {"EdgeEmphasis", Text<&L::EdgeEmphasis>},
+    {"FrontDropOut", Text<&L::FrontDropOut>},
+    {"BackDropOut", Text<&L::BackDropOut>},
+    {"ColorEmphasis", Text<&L::ColorEmphasis>},
+    {"pbGammaData", Text<&L::pbGammaData>},
+    {"pFrontBackShadingData", Text<&L::pFrontBackShadingData>},
+    {"CondenserLensPosition", Always<0>},
     {"UsedBitsPerSample", Text<&P::UsedBitsPerSample>},
     {"AEFaintAdjustment", Text<&P::AEFaintAdjustment>},
     {"BorderMode", Text<&P::BorderMode>},
     {"ImageSensorValidWidth", Text<&P::ImageSensorValidWidth>},
-    {"AbsoluteXPosition", Text<&P::AbsoluteXPosition>},
-    {"AbsoluteYPosition", Text<&P::AbsoluteYPosition>},
+    {"AbsoluteXPosition", Text<&L::AbsoluteXPosition>},
+    {"AbsoluteYPosition", Text<&L::AbsoluteYPosition>},
     {"CropDetect", Text<&P::CropDetect>},
-    {"CropMethod", Text<&P::CropMethod>},
+    {"CropMethod", Text<&L::CropMethod>},
     {"TransparencyType", Text<&P::TransparencyType>},
     {"AddScaleWidth", Text<&P::AddScaleWidth>},
     {"AddScaleLength", Text<&P::AddScaleLength>},
@@ -137,7 +140,7 @@ constexpr PageField ImageFields[] = {
     {"ImageLengthRatio", Text<&P::ImageLengthRatio>},
     {"TextEnhancedMode", Text<&P::TextEnhancedMode>},
     {"TextEnhancedBrightness", Text<&P::TextEnhancedBrightness>},
-    {"Page_Packing_Mode", Text<&P::Page_Packing_Mode>},
+    {"Page_Packing_Mode", Text<&L::Page_Packing_Mode>},
     {"lpAddonInfo", Text<&P::lpAddonInfo>},
     {"FilterIndex", Text<&P::FilterIndex>},
 };

@@ -2,8 +2,6 @@
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/batch_separation.h"
-#include "driver/scan/blank_skip.h"
-#include "driver/scan/queue_traffic.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/scsi/command_statistics.h"
 #include "driver/scsi/scsi_request.h"
@@ -34,7 +32,7 @@ void SDK_DRIVERC::ScanBatchStart(int flags) {
 void SDK_DRIVERC::StartBatch(int) {
     CreateScanPanel(PanelPhase::Prescanned); // first: TagPreScan reads 0 without it
     DataEraseIfChanged();
-    m_bScanTypeLocked = false;
+    m_bScanTypeLocked = m_bEndsScanAhead = false;
     TakeStatistics();
 
     m_lBatchStartTime = GetTickCount();
@@ -93,9 +91,6 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     SDKDriverBaseC::ScanBatchFinish(flags);
     WriteDriverLogF("ScanBatchFinish End Time = %d", int(GetTickCount()));
     LogWindowGeometry("ScanBatchFinish END");
-    if (!m_HostsDetectJobSep) return;
-    DetectJobSep = *m_HostsDetectJobSep;
-    PutTags(*this, {{TagId::DetectJobSep, *std::exchange(m_HostsDetectJobSep, {})}});
 }
 
 void SDK_DRIVERC::ScanBatchFinish(int flags) {
@@ -123,8 +118,6 @@ void SDK_DRIVERC::ScanCancel(int flags) {
 void SDK_DRIVERC::GiveUpSheets() {
     m_Keys.EndStack();
     m_NewJob = {}; // it was for the pages that are gone
-    // A separator has set the mode for its own sheet, whose scan would have put the host's back.
-    if (TellsOfSeparator(*this)) DetectJobSep = *std::exchange(m_HostsDetectJobSep, {});
     SheetIsGone(*this);
     try {
         if (m_bDriverStarted) InitializeScanner();

@@ -52,8 +52,6 @@ bool DetectPatchCodeSeparator(Driver& d, CPageImageBuffer& page, bool assumeUpri
 
 bool IsAheadOfItsSheet(Driver& d) { return (d.m_NewJob.IsSeparator() && d.m_bPageFed) || d.m_Patch.DoOwnPagesFollow(); }
 
-bool TellsOfSeparator(Driver& d) { return d.m_HostsDetectJobSep && d.DetectJobSep == JobSep::NoStopEject; }
-
 // A TWAIN host that has asked for one page cannot be given the page of a separator as well.
 bool MayBeginJob(Driver& d) {
     return d.DetectJobSep != JobSep::Off && !(d.IsTwainHost() && d.m_lScanAheadPagesLeft == 1);

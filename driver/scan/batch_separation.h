@@ -10,9 +10,6 @@ bool DetectPatchCodeSeparator(SDK_DRIVERC& driver, CPageImageBuffer& page, bool 
 
 bool IsAheadOfItsSheet(SDK_DRIVERC& driver); // the page in work is a separator, and the sheet behind it is loaded
 
-// DetectJobSep, for the sheet that waits behind its separator. The host may change it, then it is the host's own again.
-bool TellsOfSeparator(SDK_DRIVERC& driver);
-
 void BatchSeparationByCaseColorMode(SDK_DRIVERC& driver, int mode); // a separator's page; 100: only its data
 
 bool MayBeginJob(SDK_DRIVERC& driver);             // at the wish of the operator

@@ -3,7 +3,6 @@
 #include "driver/scan/page_sides.h"
 #include "driver/scan/scan_records.h"
 #include <atomic>
-#include <optional>
 #include <vector>
 
 // The scan thread's, and between two scans the host's. What is atomic is shared while a scan runs.
@@ -12,14 +11,13 @@ struct BatchState {
     std::atomic<bool> m_bInScanPages = false;        // the scan thread is in ScanPages
     std::atomic<bool> m_bScanBatchFinish = false;    // the batch is being ended: a stop comes too late
     std::atomic<bool> m_bInScanPageLoaded = false;   // the host's thread answers the question for paper
-    std::atomic<bool> m_bBatchStopped = false;       // its sheets still come, but nobody waits for more
     int m_lLastScanError = 0;                        // of the last step; a batch and a page begin with 0
-    int m_lDetectJobSepMode = 0;                     // the host's DetectJobSep, as TakeSettings found it
-    std::optional<int> m_HostsDetectJobSep;          // while a separator shows its own mode there
+    int m_lDetectJobSepMode = 0;                     // DetectJobSep as TakeSettings found it
     int m_lScanAheadPagesLeft = 0;                   // images that the host still wants; 0: no limit
     unsigned short m_wMaxDocuments = 0;              // sheets for which the scanner was asked; 0: no limit
     std::atomic<bool> m_bBatchMode = false;          // the scanner feeds the next sheet by itself
     std::atomic<bool> m_bScanAheadActive = false;    // ScanAhead as this scan began
+    std::atomic<bool> m_bEndsScanAhead = false;      // the host has switched it off while sheets are scanned ahead
     std::atomic<unsigned> m_lBatchStartTime = 0;     // 0 behind the first page
     std::atomic<unsigned> m_lLastPageTime = 0;       // when the host last took a page
     std::atomic<bool> m_bSidesShareSettings = false; // IsFrontBackSameSetting as the last step found it

@@ -42,7 +42,7 @@ void FindSizeInImage(Driver& d) {
 void BufferSide(Driver& d) {
     if (d.IsPageBuffered()) return;
     if (d.IsImageBlankSkip()) {
-        d.SetScanAhead();
+        d.AskForPage();
         SizeNotice(d);
         ReadPageToEnd(d);
     } else {
@@ -128,12 +128,3 @@ bool BlankSkipFunction(Driver& d, int procCode) {
     if (d.IsReSampled()) EraseJudgedPage(d); // it was a copy
     return true;
 }
-
-void PrepareBlankSkip(Driver& d, int procCode) {
-    if (d.IsPageBuffered()) return;
-    if (d.IsFirstScanSide()) d.FeedPage();
-    if (procCode != Continuation || d.m_ScannerState.Is(bParameterSet) || d.m_ScannerState.Is(bScan)) return;
-    d.SetScanAhead();
-}
-
-bool IsSideWaiting(Driver& d) { return d.m_ScannerState.Is(bScan) && d.m_PageProcessingSides.IsAny(); }

@@ -6,8 +6,3 @@ class SDK_DRIVERC;
 // Goes through sides and sheets until a side is to be given. False: the settings have changed, and the next sheet is to
 // be judged by them.
 bool BlankSkipFunction(SDK_DRIVERC& driver, int procCode);
-void PrepareBlankSkip(SDK_DRIVERC& driver, int procCode); // without the skip: loads the sheet, starts its scan
-
-// The host takes one side with each scan: between two of them the scanner may hold the rest of a sheet, or all of
-// a patch sheet behind its separator.
-bool IsSideWaiting(SDK_DRIVERC& driver);

@@ -2,7 +2,7 @@
 #include "driver/FilterProcess/filter_process.h"
 #include "driver/sdk_driver.h"
 
-enum SplitMode { FrontOnly = 1, BackOnly, FrontAndBack, BackAndFront };
+enum SplitMode { FrontOnly = 1, BackOnly, FrontAndBack, BackAndFront }; // one more than the sides of TagReadPage
 
 static DataMsgPtr TakeSide(ConstBytes stream, size_t start, size_t step, size_t lineBytes, size_t sideBytes) {
     auto side = std::make_unique<SDKMsgDataC>(stream.size() / lineBytes * sideBytes);
@@ -25,21 +25,19 @@ std::pair<DataMsgPtr, DataMsgPtr> SplitReadData(DataMsgPtr source, int type, int
     return {take(mode == FrontAndBack), take(mode == BackAndFront)};
 }
 
-void WritePageData(Driver& d, DataMsgPtr& data, bool last, bool writeFront, bool writeBack, int splitMode) {
+void WritePageData(Driver& d, DataMsgPtr& data, bool last, bool keepsFront) {
     if (d.GetDuplexType() == EachSideAStream) return;
     constexpr int Sides = SidesCode::BackFirst | SidesCode::BothSides;
     const int readPage = d.TagReadPage;
-    if (splitMode == 0 && (readPage & ~(Sides | SidesCode::SkipBlank))) ThrowError(PixError::Unknown);
-    const int mode = splitMode == 0              ? FrontOnly + int(readPage & Sides)
-                     : splitMode <= BackAndFront ? splitMode
-                                                 : FrontAndBack;
+    if (readPage & ~(Sides | SidesCode::SkipBlank)) ThrowError(PixError::Unknown);
     const int lineBytes = d.GetByteSync();
-    auto [first, second] = SplitReadData(std::move(data), d.GetDuplexType(), lineBytes, lineBytes, mode);
+    auto [first, second] =
+        SplitReadData(std::move(data), d.GetDuplexType(), lineBytes, lineBytes, FrontOnly + int(readPage & Sides));
     const auto keep = [&](CPageImageBuffer& page, const char* logName, const SDKMsgDataC& part) {
         WriteToPage(page, logName, part.GetData(), last);
         page.lLineBytes = lineBytes;
     };
-    if (first && second && writeFront) keep(d.m_pPageFrontImageBuffer, "m_pPageFrontImageBuffer.Write", *first);
-    if (first && second && writeBack) keep(d.m_pPageBackImageBuffer, "m_pPageBackImageBuffer.Write", *second);
+    if (first && second && keepsFront) keep(d.m_pPageFrontImageBuffer, "m_pPageFrontImageBuffer.Write", *first);
+    if (first && second) keep(d.m_pPageBackImageBuffer, "m_pPageBackImageBuffer.Write", *second);
     data = first ? std::move(first) : std::move(second);
 }

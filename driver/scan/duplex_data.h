@@ -5,9 +5,8 @@
 
 class SDK_DRIVERC;
 
-// Stores the sides that are to be kept and leaves the part to send. Split mode 0 follows TagReadPage.
-void WritePageData(SDK_DRIVERC& driver, DataMsgPtr& data, bool last, bool writeFront, bool writeBack,
-                   int splitMode = 0);
+// Stores the back, and the front too where it is to be kept. Leaves the part to send.
+void WritePageData(SDK_DRIVERC& driver, DataMsgPtr& data, bool last, bool keepsFront);
 // The modes 1 to 4: front, back, front and back, back and front
 std::pair<DataMsgPtr, DataMsgPtr> SplitReadData(DataMsgPtr source, int duplexType, int frontBytes, int backBytes,
                                                 int mode);

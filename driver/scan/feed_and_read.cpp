@@ -71,21 +71,14 @@ void SDK_DRIVERC::CheckSheetLost() {
     if (const int code = m_nSheetLostBy) ThrowError(code);
 }
 
-void SDK_DRIVERC::FeedPage(bool waitOnPanel, bool firstLoad) {
+void SDK_DRIVERC::FeedPage() {
     CheckSheetLost();
-    constexpr int PollInterval = 100;
-    try {
-        const bool hasNoSheet = !m_bPageFed && !m_ScannerState.Is(bScan); // the last one leaves the feeder empty
-        if (hasNoSheet && IsAutoFeedMode() && !GetReadPaperCheck()) ThrowError(PixError::NoPage);
-        if (DocumentPlace != FlatbedPlace) {
-            if (firstLoad) SendInitialSettings();
-            ObjectPosition(firstLoad ? SheetMove::Position : SheetMove::Load);
-            const bool hasPaper = !m_Device.IsNoDevice() || ManualFeedEx == 0 || GetAsyncKeyState(VK_CONTROL) < 0;
-            if (!hasPaper) ThrowError(PixError::NoPage);
-        }
-    } catch (int) {
-        if (!waitOnPanel || ManualFeedEx == 0 || !m_pKorPanel) throw;
-        if (WaitForPaper(PollInterval) & PanelStop) ThrowError(PixError::NoPage);
+    const bool hasNoSheet = !m_bPageFed && !m_ScannerState.Is(bScan); // the last one leaves the feeder empty
+    if (hasNoSheet && IsAutoFeedMode() && !GetReadPaperCheck()) ThrowError(PixError::NoPage);
+    if (DocumentPlace != FlatbedPlace) {
+        ObjectPosition(SheetMove::Load);
+        const bool hasPaper = !m_Device.IsNoDevice() || ManualFeedEx == 0 || GetAsyncKeyState(VK_CONTROL) < 0;
+        if (!hasPaper) ThrowError(PixError::NoPage);
     }
     m_bPageFed = true;
 }
@@ -121,7 +114,7 @@ void SDK_DRIVERC::SendUserGamma() {
     send(back, {&GammaRedBack, &GammaGreenBack, &GammaBlueBack});
 }
 
-void SDK_DRIVERC::PageProcessingSet(bool bothSides, bool front) {
+void SDK_DRIVERC::ScanSheet(bool bothSides, bool front) {
     CheckSheetLost();
     if (Gamma == 1) SendUserGamma();
     ScanCommand(bothSides, front);

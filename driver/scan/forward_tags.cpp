@@ -70,16 +70,30 @@ PageTerritory FindTerritory(Driver& d, const PaperPixels& paper, int resolution 
             d.ImageTerritoryPLUS_Margin(paper, d.GetDeskewMargin(), resolution, 0, asFed)};
 }
 
+OnlyLogged DescribeForLog(Driver& d, const FilterParameter& page, bool colour) {
+    OnlyLogged shown{.Contrast = d.Contrast,
+                     .EdgeEmphasis = d.EdgeEmphasisIntensity,
+                     .AbsoluteXPosition = page.XPosition,
+                     .AbsoluteYPosition = page.YPosition,
+                     .CropMethod = d.CropMethod,
+                     .Page_Packing_Mode = d.GetPagePackingMode()};
+    if (colour) return shown;
+    shown.ColorEmphasis = d.m_bKor_Front ? d.ColorEmphasisFront : d.ColorEmphasisBack;
+    shown.FrontDropOut = d.DropOutFront;
+    shown.BackDropOut = d.DropOutBack;
+    return shown;
+}
+
 FilterParameter Describe(Driver& d, const PageTerritory& territory, bool forFilterThread, const ImageForm& form) {
-    const bool enhancesText = !form.keepPixelBytes && d.FilterTextEnhanced != 0, colour = form.samples == 3;
+    const bool enhancesText = !form.keepPixelBytes && d.FilterTextEnhanced != 0;
     FilterParameter page;
     page.lpDetectBarcodeInfo = BuildBarcodeInfo(d);
     SetRequests(d, page, forFilterThread, enhancesText);
 
     page.Width = territory.withMargin.ImageWidthPLUS;
     page.Length = territory.withMargin.ImageLengthPLUS;
-    page.XPosition = page.AbsoluteXPosition = std::abs(territory.withMargin.ImageXPositionPLUS);
-    page.YPosition = page.AbsoluteYPosition = std::abs(territory.withMargin.ImageYPositionPLUS);
+    page.XPosition = std::abs(territory.withMargin.ImageXPositionPLUS);
+    page.YPosition = std::abs(territory.withMargin.ImageYPositionPLUS);
     page.TrueWidth = page.ScanPageWidth = territory.image.ImageWidthPLUS;
     page.TrueLength = page.ScanPageLength = territory.image.ImageLengthPLUS;
     const AreaPixels area = territory.image.GetHostArea();
@@ -95,19 +109,11 @@ FilterParameter Describe(Driver& d, const PageTerritory& territory, bool forFilt
     page.BitsPerSample = page.UsedBitsPerSample = enhancesText ? 8 : form.bits;
     page.NegaPosi = 1;
     page.Brightness = d.Brightness;
-    page.Contrast = d.Contrast;
-    page.EdgeEmphasis = d.EdgeEmphasisIntensity;
     page.CropDetect = d.CropDetect;
-    page.CropMethod = d.CropMethod;
-    if (!colour) {
-        page.FrontDropOut = d.DropOutFront;
-        page.BackDropOut = d.DropOutBack;
-        page.ColorEmphasis = d.m_bKor_Front ? d.ColorEmphasisFront : d.ColorEmphasisBack;
-    }
     page.TransparencyType = d.TransparencyType;
     page.TextEnhancedMode = d.GetTextEnhancedMode();
     page.TextEnhancedBrightness = d.TextEnhanceBrightness.GetSignedLevel();
-    page.Page_Packing_Mode = d.GetPagePackingMode();
+    page.forLog = DescribeForLog(d, page, form.samples == 3);
     return page;
 }
 
@@ -198,7 +204,7 @@ void SDK_DRIVERC::SetupImageParameter(FilterParameter& parameter, const ImageFor
     parameter.TransferWidthSync = GetByteSync(image);
     parameter.XRes = form.resolution ? Rational(form.resolution) : Rational(XResolution);
     parameter.YRes = form.resolution ? Rational(form.resolution) : Rational(YResolution);
-    parameter.pbGammaData = &m_GammaData.of(m_bKor_Front);
-    parameter.pFrontBackShadingData = &m_ShadingData;
+    parameter.forLog.pbGammaData = &m_GammaData.of(m_bKor_Front);
+    parameter.forLog.pFrontBackShadingData = &m_ShadingData;
     if (IsDriverLogOn()) LogImageParameters(parameter);
 }

@@ -1,5 +1,4 @@
 #include "driver/scan/measure_sheet.h"
-#include "driver/scan/blank_skip.h"
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/scan/whole_page.h"
@@ -34,7 +33,7 @@ PageDimensions MeasureSheet(Driver& d) {
     d.RefreshSide();
     d.BuildBatchScanSize();
     BeginImage(d);
-    d.SetScanAhead();
+    d.AskForPage();
     SizeNotice(d);
     const CImageInfo* const page = d.m_pPageFrontImageBuffer.pPage.get();
     if (!page) ThrowError(PixError::Parameter);

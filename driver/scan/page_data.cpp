@@ -78,7 +78,7 @@ void KeepBackPage(Driver& d) {
 
 bool ReadBlock(Driver& d) {
     ImageBlock block = ReceiveBlock(d);
-    if (d.m_bBothSides) WritePageData(d, block.data, block.isLast, false, true);
+    if (d.m_bBothSides) WritePageData(d, block.data, block.isLast, false);
     PutImageData(d, std::move(block.data), block.isLast);
     if (block.isLast && d.m_bBothSides && d.GetDuplexType() != EachSideAStream) KeepBackPage(d);
     return block.isLast;

@@ -44,7 +44,7 @@ std::unique_ptr<CFilterParams> JudgePage(Driver& d, int procCode, bool isRepeate
 }
 
 void ReadPageForSize(Driver& d) {
-    d.SetScanAhead();
+    d.AskForPage();
     SizeNotice(d);
 }
 
@@ -72,6 +72,14 @@ void FindPageSize(Driver& d, int procCode) {
     }
 }
 
+// Unless its sheet was taken in before: to be kept, or by the scanner's own feeding
+void ScanOrdinaryPage(Driver& d, int procCode) {
+    if (d.IsPageBuffered()) return;
+    if (d.IsFirstScanSide()) d.FeedPage();
+    if (procCode != Continuation || d.m_ScannerState.Is(bParameterSet) || d.m_ScannerState.Is(bScan)) return;
+    d.AskForPage();
+}
+
 // False: a blank side was the last one of its sheet, and the next sheet is to be judged by other settings.
 bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> requests) {
     d.RefreshSide();
@@ -83,7 +91,7 @@ bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
         if (!BlankSkipFunction(d, procCode)) return false;
     } else {
         if (procCode == Continuation) ReScanNotice(d, Notice::PatchCode);
-        PrepareBlankSkip(d, procCode); // an ordinary page is scanned here
+        ScanOrdinaryPage(d, procCode);
     }
     if (procCode != Continuation) return true;
     // Behind a blank side another one is in work, and its detectors may want other images.
@@ -95,17 +103,16 @@ bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
 }
 
 // The code that the host must see is thrown. Where the operator feeds the sheets, an empty feeder is no error: the scan
-// waits for the next sheet or for the stop key. True: it goes on.
+// waits for the next sheet or for the stop key. True: the operator wants it to go on.
 bool ScanErrProc(Driver& d, int error) {
     constexpr int PollInterval = 500;
-    const auto isStopped = [&] { return d.m_bBatchStopped || d.m_Keys.IsStopPressed(); };
+    const auto isStopped = [&] { return d.m_bScanStop || d.m_Keys.IsStopPressed(); };
+    const bool isLimited = d.m_ScannerState.Is(bScan) && d.m_wMaxDocuments != 0;
     SheetIsGone(d);
-    // Blank sides have used up a batch of limited length: the question begins another, a scan leaves that to the next.
-    if (error == PixError::WrongState && SkipsBlankPages(d) && d.m_wMaxDocuments != 0) {
-        if (!isStopped() && d.m_bInScanPageLoaded) return true;
-        if (!isStopped()) d.m_iNumberOfPages = 0;
-        ThrowError(PixError::NoPage);
-    }
+    // The scanner sends no more of a batch that blank sides have used up, or that the host has ended.
+    const bool isUsedUp = error == PixError::WrongState && SkipsBlankPages(d) && isLimited;
+    const bool isEnded = d.m_bEndsScanAhead.exchange(false) && error == PixError::NoPage;
+    if (isUsedUp || isEnded) ThrowError(isStopped() ? PixError::NoPage : PixError::EndOfBatch);
     if (error == PixError::CancelledAtPanel) error = PixError::Cancelled;
     if (error != PixError::NoPage || d.ManualFeedEx == 0 || !d.m_pKorPanel) ThrowError(error);
 
@@ -164,9 +171,9 @@ void SDK_DRIVERC::PageScan(int procCode) {
     }
 }
 
-void SDK_DRIVERC::SetScanAhead() {
+void SDK_DRIVERC::AskForPage() {
     const bool isReSampled = IsReSampled();
-    if (isReSampled) SetReSamplingScanAhead(*this);
+    if (isReSampled) AskForImage(*this);
     const bool isStarted = m_ScannerState.Is(isReSampled ? bReSamplingScan : bScan);
     if (IsPageBuffered()) return;
     if (!m_Device.IsNoDevice() || m_nSimulatedNoPages == 0) FeedPage();
@@ -174,5 +181,5 @@ void SDK_DRIVERC::SetScanAhead() {
     if (isAhead ? isStarted : !IsFirstScanSide()) return;
     if (!m_ScannerState.Is(bParameterSet)) ScanConditionSetup();
     WriteDriverLog(isAhead ? "Scan Ahead ON" : "Scan Ahead OFF");
-    isReSampled ? ReScanSCSI_Scan(*this, m_bKor_Front) : PageProcessingSet(m_bBothSides, m_bKor_Front);
+    isReSampled ? ReScanSCSI_Scan(*this, m_bKor_Front) : ScanSheet(m_bBothSides, m_bKor_Front);
 }

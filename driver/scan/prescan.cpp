@@ -95,7 +95,7 @@ void PanelPrescan::PrescanReadPage() {
     ReScanNotice(d, Notice::Size, true);
     d.DataErase(BothSidesOfSheet);
     ReScanDirectionNotice(d);
-    SetReSamplingScanAhead(d);
+    AskForImage(d);
     ReadPageToEnd(d);
 }
 

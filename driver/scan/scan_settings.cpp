@@ -1,7 +1,6 @@
 // What a scan takes from the settings before its first sheet, and whether they have changed since
 #include "driver/scan/scan_settings.h"
 #include "driver/log/driver_log.h"
-#include "driver/scan/batch_separation.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/sdk_driver.h"
@@ -36,7 +35,7 @@ void SDK_DRIVERC::TakeSettings() {
     m_bSidesShareSettings = IsFrontBackSameSetting();
     if (!m_ScannerState.Is(bScan)) m_ReSampling = ReSampling::Open;
     if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
-    m_lDetectJobSepMode = TellsOfSeparator(*this) ? *m_HostsDetectJobSep : int(DetectJobSep);
+    m_lDetectJobSepMode = DetectJobSep;
     BuildBatchScanSize();
 }
 

@@ -2,7 +2,6 @@
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/batch_separation.h"
-#include "driver/scan/blank_skip.h"
 #include "driver/scan/queue_traffic.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/sheet_life.h"
@@ -11,6 +10,7 @@
 #include "driver/tag_ids.h"
 #include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_scopes.h"
+#include <algorithm>
 #include <exception>
 
 namespace {
@@ -35,7 +35,6 @@ void SDK_DRIVERC::ScanPages(int pages, int flags) {
     const ScopedValue running(m_bInScanPages, true);
     m_bSidesShareSettings = IsFrontBackSameSetting();
     const int place = DocumentPlace;
-    if (!TellsOfSeparator(*this)) m_HostsDetectJobSep.reset();
     std::exception_ptr error;
     try {
         SDKDriverBaseC::ScanPages(pages, flags);
@@ -54,6 +53,7 @@ void SDK_DRIVERC::ScanPages(int pages, int flags) {
 bool SDK_DRIVERC::ScanPageLoaded(int flags) {
     CreateScanPanel(); // without it TagPreScan reads 0, and its return would count as a change that costs the sheet
     const ScopedValue asking(m_bInScanPageLoaded, true);
+    m_bScanStop = false;                                        // it was for the last scan
     const Selected first(Window, m_bWindowsSwitchable ? 1 : 0); // as the page loop begins
     m_bSidesShareSettings = IsFrontBackSameSetting();
     DataEraseIfChanged();
@@ -67,10 +67,11 @@ bool SDK_DRIVERC::ScanPageLoaded(int flags) {
         BeginAtPanel();
         isLoaded = ScanPageLoadedProc(flags);
     } catch (...) {
-        const bool hasFailed = CaughtError() != PixError::NoPage;
+        const int code = CaughtError();
+        const bool hasFailed = code != PixError::NoPage && code != PixError::EndOfBatch;
         if (hasFailed && (IsSideWaiting(*this) || (m_bPageFed && m_nSheetLostBy != 0)))
-            AbandonLoadedPage(); // as after any failed scan
-        m_Keys.EndStack();
+            AbandonLoadedPage();                             // as after any failed scan
+        if (code != PixError::EndOfBatch) m_Keys.EndStack(); // else the question goes on
         error = std::current_exception();
     }
     m_bScanTypeLocked = isLoaded; // from here on only for a sheet that waits
@@ -119,8 +120,9 @@ void SDK_DRIVERC::RunStep(void (SDK_DRIVERC::*step)(int), int flags) {
         if (EraseLostPages()) CheckSheetLost();
         (this->*step)(flags);
     } catch (...) {
+        constexpr int NoFailures[] = {PixError::BatchSeparation, PixError::EndOfZone, PixError::EndOfBatch};
         const int code = CaughtError();
-        if (code != PixError::BatchSeparation && code != PixError::EndOfZone) m_lLastScanError = code;
+        if (std::ranges::count(NoFailures, code) == 0) m_lLastScanError = code;
         throw;
     }
 }
@@ -241,7 +243,7 @@ void SDK_DRIVERC::ScanStop(int flags) {
     SetScanStop();
     if (m_bScanAheadActive) {
         StopBatch();
-        m_bScanStop = m_bBatchStopped = true;
+        m_bScanStop = true;
     }
     WriteDriverLog("ScanStop End");
 }
@@ -251,15 +253,14 @@ void SDK_DRIVERC::SetScanStop() {
     const std::unique_lock lock(m_csScanStop, std::try_to_lock); // the end of a batch may wait for this thread's panel
     if (!lock || m_bScanBatchFinish) return WriteDriverLog("Set SetScanStop is skipped because m_bScanBatchFinish");
     SDKDriverBaseC::SetScanStop();
-    StopScanner();
+    WriteDriverLogF("m_bScanning = %s", m_bScanning ? "true" : "false");
+    if (m_bScanning && m_bScanAheadActive) StopBatch();
     WriteDriverLog("Set SetScanStop End");
 }
 
-void SDK_DRIVERC::StopScanner() {
+void SDK_DRIVERC::EndScanAhead() {
     const std::unique_lock lock(m_csScanStop, std::try_to_lock);
-    if (!lock || m_bScanBatchFinish) return;
-    WriteDriverLogF("m_bScanning = %s", m_bScanning ? "true" : "false");
-    if (!m_bScanning) return;
-    m_bBatchStopped = true;
-    if (m_bScanAheadActive) StopBatch();
+    if (!lock || m_bScanBatchFinish || !m_bScanning) return;
+    m_bEndsScanAhead = true;
+    StopBatch();
 }

@@ -33,8 +33,6 @@ void SDK_DRIVERC::PatchCodeBatchPartitionProc() {
         BatchSeparationByCaseColorMode(*this, 0);
     }
     WriteDriverLog("PatchCodeBatchPartitionProc: put TAG_DETECTJOBSEP");
-    if (!m_HostsDetectJobSep) m_HostsDetectJobSep = int(DetectJobSep);
-    DetectJobSep = mode;
     PutTags(*this, {{TagId::DetectJobSep, mode}});
     if (isAsked || mode == JobSep::NoStopNoEject) {
         WriteDriverLog("PatchCodeBatchPartitionProc: call HandleBatchSep");

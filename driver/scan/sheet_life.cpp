@@ -54,6 +54,7 @@ void SideIsDone(Driver& d, bool front, SideEnd end) {
 }
 
 bool IsBetweenSides(Driver& d) { return d.m_bBothSides && d.m_PageProcessingSides.IsOne(); }
+bool IsSideWaiting(Driver& d) { return d.m_ScannerState.Is(bScan) && d.m_PageProcessingSides.IsAny(); }
 bool IsSentForGood(Driver& d) { return d.m_ScannerState.Is(bScan) && !d.IsReSampled(); }
 
 void PagesAreLost(Driver& d) {

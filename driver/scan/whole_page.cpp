@@ -24,7 +24,7 @@ static bool ReadPageBlock(Driver& d) {
     ImageBlock block = ReceiveBlock(d);
     const bool hasBothSides = d.m_bBothSides && d.GetDuplexType() != EachSideAStream;
     if (hasBothSides) {
-        WritePageData(d, block.data, block.isLast, true, true);
+        WritePageData(d, block.data, block.isLast, true);
     } else {
         WriteToPage(front, "m_pPageFrontImageBuffer.Write", block.data->GetData(), block.isLast);
         front.lLineBytes = block.lineBytes;
@@ -58,7 +58,7 @@ void PreReadPage(Driver& d, int procCode) {
     if (!SkipsBlankPages(d) && d.TagPreScan == 0 && procCode != Continuation) return;
     if (d.TagSpreadSize == 0 || d.m_pPageFrontImageBuffer.bMerged) return;
     d.RefreshSide();
-    d.SetScanAhead();
+    d.AskForPage();
     ReadPageToEnd(d);
     if (d.TagPreScan == 0) CopyPageToScanData(d);
     d.CheckPanelStop(procCode);

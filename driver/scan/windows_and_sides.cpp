@@ -1,5 +1,6 @@
 // Windows of a page, the two sides of a sheet, and the end of a side
 #include "driver/log/driver_log.h"
+#include "driver/scan/blank_skip.h"
 #include "driver/scan/queue_traffic.h"
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"
@@ -49,8 +50,8 @@ void SDK_DRIVERC::LogWindowGeometry(const char* title) {
 ChosenSide ChooseSide(Driver& d) {
     const bool isFrontFirst = d.ReverseScanType == 0;
     const FrontBackFlags& toCome = d.m_PageProcessingSides;
-    // What was scanned for both sides gives both, whatever the settings say by now.
-    if (d.OwnsScan() && d.m_bBothSides && toCome.IsAny()) return {toCome.IsBoth() ? isFrontFirst : toCome.front, true};
+    // The sheet gives the sides for which it was scanned, whatever the settings say by now.
+    if (d.OwnsScan() && toCome.IsAny()) return {toCome.IsBoth() ? isFrontFirst : toCome.front, d.m_bBothSides};
     const int code = d.TagReadPage;
     if (code & (SidesCode::Flatbed | SidesCode::AutomaticPlace)) return {true, false};
     if (!(code & SidesCode::BothSides)) return {!(code & SidesCode::BackFirst), d.TagSpreadSize != 0};
@@ -71,10 +72,10 @@ bool SDK_DRIVERC::IsFirstScanSide() {
 }
 
 // Where blank pages are skipped, both sides come in the windows of the front. What was sent for good keeps its type.
-int SDK_DRIVERC::CountSidesLeft() {
-    const bool isKept = m_ScannerState.Is(bScan) && IsReSampled();
-    if (!isKept || !m_bBothSides || TagSpreadSize != 0 || SkipsBlankPages(*this)) return 0;
-    return m_PageProcessingSides.front + m_PageProcessingSides.back;
+ScanSession::NextSide SDK_DRIVERC::GetNextSide() {
+    const bool isKept = IsSideWaiting(*this) && IsReSampled() && m_bBothSides;
+    if (!isKept || TagSpreadSize != 0 || SkipsBlankPages(*this)) return FromFeeder;
+    return IsBetweenSides(*this) ? SecondOfKeptSheet : FirstOfKeptSheet;
 }
 
 void SDK_DRIVERC::IncrementPageCounters(bool front) {

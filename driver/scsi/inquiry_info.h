@@ -4,9 +4,6 @@
 
 struct InquiryInfo {
     unsigned short Basic_X_Resolution = 0, Basic_Y_Resolution = 0;
-    unsigned char ResStepX = 0, ResStepY = 0;
-    unsigned short Maximum_X_Resolution = 0, Maximum_Y_Resolution = 0;
-    unsigned short Minimum_X_Resolution = 0, Minimum_Y_Resolution = 0, StandardResolution = 0;
     unsigned WindowWidth = 0, WindowLength = 0; // pixels at the basic resolution
     unsigned char Function = 0;
     int OptionFlags[4]{}; // as the setting OptionUnit shows them; the first is the imprinter

@@ -7,12 +7,13 @@ void SendScanModePage(Driver& driver, const SDKCmdC& page) {
     driver.ExecuteWriteData(cdb, page);
 }
 
-void LimitBatch(Driver& driver, bool batch) {
+unsigned short LimitBatch(Driver& driver, bool batch) {
     const bool prescan = driver.TagPreScan != 0;
     const int pages = static_cast<unsigned short>(driver.m_lScanAheadPagesLeft);
-    driver.m_wMaxDocuments =
-        static_cast<unsigned short>(prescan ? 1 : driver.ImageCountToPageCount(pages, driver.m_bBothSides));
+    const int sheets = prescan ? 1 : driver.ImageCountToPageCount(pages, driver.m_bBothSides);
+    if (!driver.m_ScannerState.Is(bScan)) driver.m_wMaxDocuments = static_cast<unsigned short>(sheets);
     driver.m_bBatchMode = batch && !prescan;
+    return static_cast<unsigned short>(sheets);
 }
 
 // ---- The imprinter ----

@@ -27,6 +27,7 @@ static_assert(DefineScanModeDataDropOut.length == 20 && DefineScanModeDateData.l
 enum ScanSideCode { FrontSide, BackSide, BothSides, BackThenFront };
 
 void SendScanModePage(SDK_DRIVERC& driver, const SDKCmdC& page);
-void LimitBatch(SDK_DRIVERC& driver, bool batch); // sets m_bBatchMode and m_wMaxDocuments; a prescan takes one sheet
+// Sets m_bBatchMode, and answers how many sheets are still wanted; 0: no limit. A prescan takes one.
+unsigned short LimitBatch(SDK_DRIVERC& driver, bool batch);
 bool PrintsOnPaper(SDK_DRIVERC& driver);
 void SendImprinterPages(SDK_DRIVERC& driver); // date and text, where one is printed or added to the image

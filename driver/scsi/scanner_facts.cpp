@@ -36,13 +36,6 @@ InquiryInfo DecodeInquiryPage(const Command<InquiryPageF0Data>& page) {
     InquiryInfo info;
     info.Basic_X_Resolution = page.Get<"Basic_X_Resolution">();
     info.Basic_Y_Resolution = page.Get<"Basic_Y_Resolution">();
-    info.ResStepX = page.Get<"ResStepX">();
-    info.ResStepY = page.Get<"ResStepY">();
-    info.Maximum_X_Resolution = page.Get<"Maximum_X_Resolution">();
-    info.Maximum_Y_Resolution = page.Get<"Maximum_Y_Resolution">();
-    info.Minimum_X_Resolution = page.Get<"Minimum_X_Resolution">();
-    info.Minimum_Y_Resolution = page.Get<"Minimum_Y_Resolution">();
-    info.StandardResolution = page.Get<"StandardResolution">();
     info.WindowWidth = page.Get<"WindowWidth">();
     info.WindowLength = page.Get<"WindowLength">();
     info.Function = page.Get<"Function">();

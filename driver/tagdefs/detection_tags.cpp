@@ -1,6 +1,6 @@
 // Counters, what the feeder looks for, deskew, and the limits of the feeder
 #include "driver/log/driver_log.h"
-#include "driver/scan/blank_skip.h"
+#include "driver/scan/sheet_life.h"
 #include "driver/sdk_driver.h"
 #include "driver/tag_ids.h"
 #include "driver/tagdefs/tag_rules.h"

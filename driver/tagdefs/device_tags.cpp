@@ -46,12 +46,11 @@ static void SetTwainScanMode(LongTag& tag, int index, const int& mode) {
     if (mode == 1 && tag.driver.TagBlankSkip != 0) tag.driver.TagBlankSkip = 0;
 }
 
-// The page loop goes on: it must not take the end of scanning ahead for the user's stop. Nor may the next scan.
 static void SetScanAhead(LongTag& tag, int index, const int& on) {
     WriteDriverLogF("ScanAhead.SetLong(%d, %d)", index, on);
     tag.Store(index, on);
     SDKDebugPrint(AppLog, "Setting TAG_SCANAHEAD to %d", on);
-    if (on == 0 && tag.driver.IsScanOpen() && tag.driver.m_bScanAheadActive) tag.driver.StopScanner();
+    if (on == 0 && tag.driver.IsScanOpen() && tag.driver.m_bScanAheadActive) tag.driver.EndScanAhead();
     WriteDriverLog("ScanAhead.SetLong finish");
 }
 

@@ -241,7 +241,7 @@ FeedingTags::FeedingTags(Driver& driver) :
         .twain   = 0x8013 }),
 
     DetectJobSep(driver, {
-        .name    = "DetectJobSep", .id = TagId::DetectJobSep, .saved = true,
+        .name    = "DetectJobSep", .id = TagId::DetectJobSep, .saved = true, .sticky = false,
         .choice  = JobSeparations, .texts = {{0, "Off"}, {1, "Scan Separator"}, {2, "Eject Separator"}},
         .write   = SetJobSep,
         .notify  = true }),

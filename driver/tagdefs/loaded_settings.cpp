@@ -19,7 +19,7 @@ static void SettleForHost(SDK_DRIVERC& driver) {
         driver.WindowCountFront = 1;
         driver.WindowCountBack = 1;
     }
-    if (driver.IsTwainHost() && !host.bBatchSepApp) // nor is there any more that needs it
+    if (driver.IsTwainHost() && !host.bBatchSepApp) // all three: one alone reads as set and does nothing
         for (LongTag* tag : {&driver.TagBatchPartition, &driver.PatchcodeEnable, &driver.DetectJobSep}) *tag = 0;
 }
 

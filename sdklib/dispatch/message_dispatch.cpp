@@ -36,7 +36,6 @@ struct HostMessage {
     Answer (*serve)(const Call&); // one of the forms below, with the operation
     Width width = Result;
     const char* log = nullptr; // may show parameter 1
-    bool isOfPage = false;     // its time is kept
 };
 
 // ---- Forms of the parameters ----
@@ -175,7 +174,7 @@ void RequireStarted(const Driver& driver) {
 }
 void StartPage(const Call& call) {
     RequireStarted(call.driver);
-    if (call.driver.m_ScanState != Driver::ScanTags) ForgetSeparator(call.driver);
+    if (call.driver.m_ScanState != Driver::ScanTags && !call.driver.IsPageWaiting()) ForgetSeparator(call.driver);
     call.driver.StartPage(true);
 }
 int IsPageLoaded(const Call& call) {
@@ -279,19 +278,19 @@ constexpr HostMessage Messages[] = {
     {PixDrv::NewPage, Plain<NewLevel>, Result, "New Page (lParam1=%d)\n"},
     {PixDrv::NewZone, Plain<NewLevel>, Result, "New Zone (lParam1=%d)\n"},
     {PixDrv::StartDriver, Plain<Start>},
-    {PixDrv::StartStack, Plain<[](const Call&) {}>, Result, "PIX_DRV_SSTACK\n", true},
-    {PixDrv::StartPage, Plain<StartPage>, Result, nullptr, true},
-    {PixDrv::StartZone, Plain<[](const Call&) {}>, Result, "PIX_DRV_SZONE\n", true},
+    {PixDrv::StartStack, Plain<[](const Call&) {}>, Result, "PIX_DRV_SSTACK\n"},
+    {PixDrv::StartPage, Plain<StartPage>},
+    {PixDrv::StartZone, Plain<[](const Call&) {}>, Result, "PIX_DRV_SZONE\n"},
     {PixDrv::EndDriver, Plain<[](const Call& c) { c.driver.EndDriver(); }>},
-    {PixDrv::EndStack, Plain<EndLevel>, Result, "End Stack\n", true},
-    {PixDrv::EndPage, Plain<EndLevel>, Result, "End Page\n", true},
-    {PixDrv::EndZone, Plain<EndLevel>, Result, "End Zone\n", true},
+    {PixDrv::EndStack, Plain<EndLevel>, Result, "End Stack\n"},
+    {PixDrv::EndPage, Plain<EndLevel>, Result, "End Page\n"},
+    {PixDrv::EndZone, Plain<EndLevel>, Result, "End Zone\n"},
 
-    {PixDrv::NewData, Plain<NewData>, Result, nullptr, true},
-    {PixDrv::Data, Plain<GiveData>, Result, nullptr, true},
+    {PixDrv::NewData, Plain<NewData>},
+    {PixDrv::Data, Plain<GiveData>},
     {PixDrv::Forward, Plain<ForwardTags>},
-    {PixDrv::PageLoaded, Plain<IsPageLoaded>, Long, "PIX_DRV_STACK\n", true},
-    {PixDrv::ScanAheadClear, Plain<ClearScanAhead>, Result, nullptr, true},
+    {PixDrv::PageLoaded, Plain<IsPageLoaded>, Long, "PIX_DRV_STACK\n"},
+    {PixDrv::ScanAheadClear, Plain<ClearScanAhead>},
     {PixDrv::SendGamma, OfTag<&Driver::SendGamma>, Result, "SendGamma\n"},
     {PixDrv::SendDither, OfTag<&Driver::SendDither>, Result, "SendDither\n"},
     {PixDrv::ReadGammaFile, Plain<FileToTag<&Driver::ReadGammaFile>>, Result, "ReadGammaFile\n"},
@@ -313,7 +312,6 @@ int Serve(const Call& call) {
     void* const out = WritableAt(call.parameter2, known->width);
     const Answer answer = known->serve(call);
     if (known->width != Result) std::memcpy(out, answer.words, known->width);
-    if (known->isOfPage) call.driver.m_dwLastActivityTick = GetTickCount();
     return known->width == Result ? answer.words[0] : 0;
 }
 

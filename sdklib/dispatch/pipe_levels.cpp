@@ -40,11 +40,11 @@ int SDKDriverBaseC::NewLevel(InstanceRecord& record, int message, intptr_t param
     return result;
 }
 
-// Reads to the end of the scan, or to the next page that was scanned ahead.
+// Reads to the end of the scan, or to the next page that was scanned ahead: the next stack has it.
 static void FinishStack(SDKDriverBaseC& driver) {
     SDKDebugPrint(AppLog, "ESTACK called\n");
     while (driver.m_ScanState != ScanSession::ScanIdle) {
-        const MsgPtr message = driver.ReadAppQueue(false);
+        MsgPtr message = driver.ReadAppQueue(false);
         if (!message) return;
         switch (message->GetMsgType()) {
         case SDK_MSG_ERROR: {
@@ -63,6 +63,7 @@ static void FinishStack(SDKDriverBaseC& driver) {
             SDKDebugPrint(AppLog, "ESTACK got SDK_MSG_NEXTPAGE; returning\n");
             driver.m_ScanState = ScanSession::ScanStart;
             return;
+        case SDK_MSG_WINDOW_START: driver.m_pHeldMsg = std::move(message); return;
         default: driver.ScanAheadClearInternal(); ThrowError(PixError::Software);
         }
     }
@@ -73,7 +74,7 @@ int SDKDriverBaseC::EndLevel(InstanceRecord&, int message, intptr_t parameter1, 
         LookForEndOfWindow();
     } catch (...) { // the scan is over, or ends below
     }
-    if (m_ScanState == ScanData || (m_ScanState == ScanTags && !m_bOnlyAsked)) {
+    if (m_ScanState == ScanTags || m_ScanState == ScanData) {
         SDKDebugPrint(AppLog, "End Stack/Page/Zone called prematurely; cancelling scan\n");
         ScanAheadClearInternal();
         GiveUpSheets();
@@ -84,7 +85,7 @@ int SDKDriverBaseC::EndLevel(InstanceRecord&, int message, intptr_t parameter1, 
         m_aNextModule[level].instance = nullptr;
         m_nLevel = std::min(m_nLevel, level - 1);
     }
-    if (message == PixDrv::EndStack && m_ScanState != ScanTags) FinishStack(*this); // else the next stack has the page
+    if (message == PixDrv::EndStack) FinishStack(*this);
     return 0;
 }
 

@@ -46,7 +46,6 @@ void ReadPixelTypes(const ModelTable& model, ModelCapabilities& out) {
         if (!(colourDepths & bit)) continue;
         if (bits == 1) out.m_bColor1Bit = true;
         if (bits == 2) out.m_bColor2Bit = true;
-        if (bits == 8) out.m_bColor8Bit = true;
         if (bits == 2 || bits == 4) out.m_bColorLowBits = true;
         if (IsStandardPixelType(PixelType(bits, 3))) out.m_aStdColorBits.push_back(bits);
         if (bits == 2) continue;
@@ -130,10 +129,8 @@ void ReadBrightness(const ModelTable& model, ModelCapabilities& out) {
         out.m_bAutoContrast[kind] = model.GetLong(1002 + 100 * kind, kind == BiLevel ? 0 : 1) != 0;
     }
     out.m_lBrightnessMax = model.GetLong(4000, 255);
-    out.m_lBrightnessAutoMax = model.GetLong(4005, 0);
     out.m_lBrightnessDefault = model.GetLong(4002, 128);
     out.m_lContrastMax = model.GetLong(4100, 255);
-    out.m_lContrastAutoMax = model.GetLong(4101, 0);
 }
 
 void ReadFeeder(const ModelTable& model, ModelCapabilities& out) {
@@ -178,8 +175,6 @@ void ReadLimits(const ModelTable& model, ModelCapabilities& out) {
     out.m_dwQueueByteLimit = static_cast<unsigned>(model.GetLong(11001, 2048)) << 10;
     if (out.m_dwQueueByteLimit == 0) out.m_dwQueueByteLimit = 0x7FFFFFFF;
     out.m_lMaxPagesLimit = model.GetLong(11101, 500);
-    out.m_lTimeoutMin = model.GetLong(11102, 3);
-    out.m_lTimeoutMax = model.GetLong(11103, 60);
     out.m_lTimeoutDefault = model.GetLong(11104, 30);
     out.m_bAltRotation = model.GetLong(11105, 0) == 1;
     out.m_bAnyOrientation = model.GetLong(13000, 1) != 0;

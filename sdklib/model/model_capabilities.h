@@ -39,7 +39,7 @@ struct ModelCapabilities {
     int m_nExtraPixelTypes = 0; // of these, at their end: colours reduced to a palette
     std::vector<int> m_aStdGrayBits, m_aStdColorBits, m_aStdPixelTypes; // for hosts that know the usual forms only
     unsigned m_dwColorReduction = 0;
-    bool m_bColor1Bit = false, m_bColor2Bit = false, m_bColor8Bit = false, m_bColorLowBits = false;
+    bool m_bColor1Bit = false, m_bColor2Bit = false, m_bColorLowBits = false;
     bool m_bGray4Forced = false, m_bSoftThreshold = false;
     int m_aPhotometric[3]{};
     std::vector<int> m_aPlanarConfig;
@@ -63,8 +63,7 @@ struct ModelCapabilities {
 
     // Brightness and contrast
     bool m_bAutoBrightness[3]{}, m_bAutoContrast[3]{};
-    int m_lBrightnessAutoMax = 0, m_lBrightnessMax = 0, m_lBrightnessDefault = 0;
-    int m_lContrastAutoMax = 0, m_lContrastMax = 0;
+    int m_lBrightnessMax = 0, m_lBrightnessDefault = 0, m_lContrastMax = 0;
 
     // Resolutions: horizontal for each kind, then vertical
     int m_aResType[6]{}; // 0 range, 1 list, 2 as horizontal
@@ -77,7 +76,7 @@ struct ModelCapabilities {
     unsigned m_dwFeatures = 0;     // ModelFeature
     std::vector<int> m_aFeeder;    // values of the tag ScanType
     int m_lFeederCapabilities = 0; // value of the tag Feeder
-    int m_lMaxPagesLimit = 0, m_lTimeoutMin = 0, m_lTimeoutMax = 0, m_lTimeoutDefault = 0;
+    int m_lMaxPagesLimit = 0, m_lTimeoutDefault = 0;
     int m_lScanAheadWindows = 0;
     unsigned m_dwQueueByteLimit = 0;
 };

@@ -40,11 +40,6 @@ void TakeMessage(SDKDriverBaseC& driver, MsgPtr message, bool wasHeld) {
     }
 }
 
-// A separator changes that setting, and the end of its scan puts the host's value back: this must not get lost.
-bool IsSeparationMode(const SDKMsgC& message) {
-    return IsTagMessage(message) && static_cast<const SDKMsgTagBaseC&>(message).m_wTagId == TagId::DetectJobSep;
-}
-
 void LogDropped(const SDKMsgC& message) {
     switch (const int type = message.GetMsgType()) {
     case SDK_MSG_ERROR:
@@ -205,7 +200,6 @@ void SDKDriverBaseC::ScanAheadClearInternal() {
                 message = m_pqAppQueue->GetBuffer(SDKQueueC::Forever, nullptr, AppLog);
                 LogMessage(AppLog, "AppQueue", *message);
                 LogDropped(*message);
-                if (IsSeparationMode(*message)) ApplyTagMessage(std::exchange(message, nullptr), false);
             } catch (...) {
                 break; // nothing more comes, or Join ends it
             }

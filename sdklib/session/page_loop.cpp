@@ -159,9 +159,9 @@ void PageLoop::SelectSource() {
         d.m_iNumberOfPages = 1;
     }
     d.TagSetLong(TagId::ScanType, 0, type);
-    const int sidesLeft = d.CountSidesLeft();
-    const bool isBetweenSides = sidesLeft == 1;
-    d.m_bDuplexScanType = HasBothSides(type) || sidesLeft > 0;
+    const ScanSession::NextSide next = d.GetNextSide();
+    const bool isBetweenSides = next == ScanSession::SecondOfKeptSheet;
+    d.m_bDuplexScanType = HasBothSides(type) || next != ScanSession::FromFeeder;
     d.m_bFront = (type != ScanType::BothSidesBackFirst && type != ScanType::BackSide) != isBetweenSides;
     d.m_nWindow = !d.m_bWindowsSwitchable ? 0 : d.m_bFront ? 1 : -1;
     if (d.m_pWindowTag) d.m_pWindowTag->SetLong(0, d.m_nWindow);
@@ -391,8 +391,7 @@ void PageLoop::Run(int pages) {
             SDKDebugPrint(ScanLog, "ScanPages throwing PIX_ERR_NOPAGE because m_bScanStop\n");
             ThrowError(PixError::NoPage);
         }
-        // What was left of its pages was blank: the feeder need not be empty.
-        if (result == PixError::NoPage && d.m_iNumberOfPages == 0) return;
+        if (result == PixError::EndOfBatch) return; // the host's next page starts another scan
         if (result != 0) ThrowError(result);
         if (!d.m_bSimulateBatchSep || m_bManySheets) return;
         d.m_iNumberOfPages = SidesOfSheet();

@@ -24,18 +24,23 @@ bool MayAskScanner(SDKDriverBaseC& driver, int feeder) {
     return !JobSep::DropsSheet(driver.TagGetLongNE(TagId::DetectJobSep, 0, JobSep::Off));
 }
 
+int LookForPage(SDKDriverBaseC& driver, bool& isLoaded) {
+    const auto scanSettings = StepOnHostThread(driver);
+    try {
+        isLoaded = driver.ScanPageLoaded(0);
+        return 0;
+    } catch (...) {
+        return CaughtError();
+    }
+}
+
 bool AskScanner(SDKDriverBaseC& driver) {
     driver.Join();
     driver.m_qScan.Open(); // for what the step tells of the page
     bool isLoaded = false;
-    int failure = 0;
+    int failure = PixError::EndOfBatch;
     driver.CopyTagsForScan();
-    try {
-        const auto scanSettings = StepOnHostThread(driver);
-        isLoaded = driver.ScanPageLoaded(0);
-    } catch (...) {
-        failure = CaughtError();
-    }
+    while (failure == PixError::EndOfBatch) failure = LookForPage(driver, isLoaded);
     driver.FreeTagScanCopies();
     if (failure == PixError::NoPage) {
         SDKDebugPrint(AppLog, "PageLoaded caught PIX_ERR_NOPAGE error\n");
@@ -125,7 +130,7 @@ int SDKDriverBaseC::PageLoaded(int question) {
                 return NoStackPage;
             }
         }
-        if (m_ScanState == ScanTags) {
+        if (m_ScanState == ScanTags || IsPageWaiting()) {
             SDKDebugPrint(AppLog, "PageLoaded returning PIX_DRV_STACKPAGE");
             return StackPage;
         }
@@ -135,7 +140,7 @@ int SDKDriverBaseC::PageLoaded(int question) {
 
 void SDKDriverBaseC::StartPage(bool start) {
     SDKDebugPrint(AppLog, "StartPage(bStart=%d):\n", start);
-    m_bOnlyAsked = !start;
+    const bool opens = start;
     for (;;) {
         if (m_ScanState == ScanTags) {
             SDKDebugPrint(AppLog, "StartPage returning because state == ScanTags already\n");
@@ -152,7 +157,10 @@ void SDKDriverBaseC::StartPage(bool start) {
         const int type = message->GetMsgType();
         if (type == SDK_MSG_WINDOW_START) {
             SDKDebugPrint(AppLog, "StartPage got SDK_MSG_WINDOW_START; returning");
-            m_ScanState = ScanTags;
+            if (opens)
+                m_ScanState = ScanTags;
+            else
+                m_pHeldMsg = std::move(message);
             return;
         }
         if (type == SDK_MSG_NEXTPAGE) { // the last page is not closed yet; the end of its stack takes the message
@@ -163,7 +171,7 @@ void SDKDriverBaseC::StartPage(bool start) {
         if (type == SDK_MSG_SCAN_DONE) {
             SDKDebugPrint(AppLog, "StartPage got SDK_MSG_SCAN_DONE; starting again");
             ResetWindowSelection();
-            if (!start) return;
+            if (!opens) return;
         } else if (type == SDK_MSG_ERROR) {
             ResetWindowSelection();
             const auto& error = static_cast<const SDKMsgErrorC&>(*message);

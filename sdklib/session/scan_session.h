@@ -42,7 +42,6 @@ struct ScanSession {
     SDKQueueC *m_pqAppQueue = nullptr, *m_pqFilterGet = nullptr, *m_pqExtraGet = nullptr, *m_pqPostGet = nullptr;
 
     // The host's side
-    bool m_bOnlyAsked = false;               // for paper: the page that waits in ScanTags is not open yet
     MsgPtr m_pHeldMsg;                       // taken, but not used up
     int m_lToldWidth = 0, m_lToldLength = 0; // of the page whose settings were forwarded last
     unsigned m_dwLastNoPageTick = 0;
@@ -56,6 +55,10 @@ struct ScanSession {
     unsigned m_dwScanFlags = 0;
     int m_dwPagesToScan = 0;
 
+    // Where the page loop begins. A sheet that the scanner keeps was scanned for both sides, and gives each in windows
+    // of its own, whatever ScanType says by now.
+    enum NextSide { FromFeeder, FirstOfKeptSheet, SecondOfKeptSheet };
+
     // The page loop's own
     int m_iNumberOfPages = 0, m_nDetectJobSep = 0;
     int m_lPagesScanned = 0;
@@ -64,6 +67,10 @@ struct ScanSession {
     bool m_bContinueBatch = false, m_bContinuePage = false;
     bool m_bDuplexScanType = false, m_bFront = false;
     bool m_bEjectSeparator = false, m_bSimulateBatchSep = false, m_bSimulateNopage = false;
+
+    // It has asked for paper, or ended a stack, and the next page is there. It stays the first message until it is
+    // opened.
+    bool IsPageWaiting() const { return m_pHeldMsg && m_pHeldMsg->GetMsgType() == SDK_MSG_WINDOW_START; }
 
     // As the host sees it: the thread of a scan that it has read to the end may still be on its way out.
     bool IsScanOpen() const { return m_bScanning && m_ScanState != ScanIdle; }

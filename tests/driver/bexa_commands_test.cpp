@@ -166,7 +166,7 @@ TEST_F(BexaCommands, ScanModesOfABatch) {
                                          Zeros(10));
 
     scanner.AddSheet();
-    driver.PageProcessingSet(true, true);
+    driver.ScanSheet(true, true);
     EXPECT_FALSE(driver.m_NewJob.IsWanted()) << "it has begun";
     // A page from the scanner's memory: the batch goes on as it was.
     pages = ScanModes(false);

@@ -60,9 +60,9 @@ TEST_F(DeviceSettingsTest, TheEndOfScanningAheadStopsOnlyAScanThatTheHostStillRe
     d.m_bScanning = true; // after the end, too, until the scan's thread is gone
     for (const auto& [state, stops] : {std::pair(d.ScanStart, true), std::pair(d.ScanIdle, false)}) {
         d.m_ScanState = state;
-        d.m_bBatchStopped = false;
+        d.m_bEndsScanAhead = false;
         d.ScanAhead = 0;
-        EXPECT_EQ(d.m_bBatchStopped, stops) << state;
+        EXPECT_EQ(d.m_bEndsScanAhead, stops) << state;
     }
     d.m_bScanning = false;
 }

@@ -38,7 +38,7 @@ TEST_F(PageDescription, GreyPage) {
     EXPECT_EQ(tags->ScannerState, 0x7000900u);
     EXPECT_EQ(tags->ScannerState2, 0u);
     EXPECT_EQ(tags->Brightness, 128);
-    EXPECT_EQ(tags->Contrast, 4);
+    EXPECT_EQ(tags->forLog.Contrast, 4);
 }
 
 TEST_F(PageDescription, ColourPageComesInPlanes) {
@@ -49,7 +49,7 @@ TEST_F(PageDescription, ColourPageComesInPlanes) {
     EXPECT_EQ(tags->SamplesPerPixel, 1);
     EXPECT_EQ(tags->TrueSamplesPerPixel, 3);
     EXPECT_EQ(tags->Planar, 5000);
-    EXPECT_EQ(tags->FrontDropOut, 0);
+    EXPECT_EQ(tags->forLog.FrontDropOut, 0);
     FilterParameter parameter;
     driver.SetupImageParameter(parameter, {.resolution = 100});
     EXPECT_EQ(parameter.Photo, 2);

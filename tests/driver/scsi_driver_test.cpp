@@ -166,7 +166,7 @@ TEST_F(ScsiDriver, AScanGetsTheGammaTablesOfItsSides) {
         driver.m_bBothSides = bothSides;
         scanner.ForgetCommands();
         scanner.SetFault({"GAMMA W", platform::NotReady}); // of the first one only
-        ThrownCode([&] { driver.PageProcessingSet(bothSides, false); });
+        ThrownCode([&] { driver.ScanSheet(bothSides, false); });
         std::vector<int> tables;
         for (const platform::CommandRecord& command : scanner.Commands())
             if (command.name == "GAMMA W") tables.push_back(command.cdb[4]);

@@ -9,7 +9,8 @@ constexpr bool StartsJobItself(int code) { return code == PATCH_I || code == PAT
 
 struct PatchSearch {
     int sheetWidth = 0, sheetLength = 0; // pixels; the image begins in their corner
-    Turn sheet, edge;                    // as the sheet lies, only for the log; the edge of the code, from the top on
+    Turn sheet;                          // as it was fed: only for the log
+    Turn edge;                           // along which the code lies; the top one is upright
     int patchTypes = 0;                  // a bit for each of I, II, III, IV, T and VI
 };
 

@@ -161,13 +161,9 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
 // ---- The fields of a scanner that no family describes: the page lies in the middle ----
 
 namespace {
-struct Field {
-    int x, y, width, length, margin;
-};
-
 // scale: what the margin and the limits of the image measure on this field
-Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, int resolution, int resolution2,
-                  const Rational& scale) {
+AreaPixels FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, int resolution, int resolution2,
+                       const Rational& scale) {
     const Rational r = ResolutionOr(resolution, driver);
     const auto inPixels = [&](InchTagC& tag) {
         return ToPixels(driver.IsNoPageDetection() ? tag.GetScaledRational(0) : tag.GetChoice().defaultValue, r);
@@ -187,26 +183,24 @@ Field FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, int resolution,
     };
     return {fullWidth / 2 - (isTurned ? paper.OutLength : paper.OutWidth) / 2 + window.X - margin, window.Y - margin,
             limited(window.Width, mostWidth, driver.GetAxisRange(Horizontal).first, driver.m_lMinWidthPixels),
-            limited(window.Length, mostLength, driver.GetAxisRange(Vertical).first, driver.m_lMinLengthPixels), margin};
+            limited(window.Length, mostLength, driver.GetAxisRange(Vertical).first, driver.m_lMinLengthPixels)};
 }
 } // namespace
 
-int SDK_DRIVERC::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool,
-                                   int resolution2) {
-    const Field field = FieldAround(*this, paper, resolution, resolution2, 1);
-    territory.ImageXPositionPLUS = field.x;
-    territory.ImageYPositionPLUS = field.y;
-    territory.ImageWidthPLUS = field.width;
-    territory.ImageLengthPLUS = field.length;
-    return paper.OutWidth + 2 * field.margin;
+void SDK_DRIVERC::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool,
+                                    int resolution2) {
+    const AreaPixels field = FieldAround(*this, paper, resolution, resolution2, 1);
+    territory.ImageXPositionPLUS = field.X;
+    territory.ImageYPositionPLUS = field.Y;
+    territory.ImageWidthPLUS = field.Width;
+    territory.ImageLengthPLUS = field.Length;
 }
 
-int SDK_DRIVERC::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool,
-                                  int resolution2) {
-    const Field field = FieldAround(*this, paper, resolution, resolution2, PageSize.PageToPaper(1));
-    territory.TrueImageXPositionPLUS = std::max(field.x, 0);
-    territory.TrueImageYPositionPLUS = std::max(field.y, 0);
-    territory.TrueImageWidthPLUS = field.width;
-    territory.TrueImageLengthPLUS = field.length;
-    return paper.FeedWidth + 2 * field.margin;
+void SDK_DRIVERC::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool,
+                                   int resolution2) {
+    const AreaPixels field = FieldAround(*this, paper, resolution, resolution2, PageSize.PageToPaper(1));
+    territory.TrueImageXPositionPLUS = std::max(field.X, 0);
+    territory.TrueImageYPositionPLUS = std::max(field.Y, 0);
+    territory.TrueImageWidthPLUS = field.Width;
+    territory.TrueImageLengthPLUS = field.Length;
 }

@@ -42,7 +42,7 @@ void ReScanCopy(Driver& d, const ImageRequest& request, bool asFed, CPageImageBu
     // The image in which the size is found is neither turned nor set straight.
     if (!asFed && IsSizeOpen(d) && (d.GetImageRotation(true) != Turn() || d.Deskew != 0))
         ReScanCopy(d, request, true, copy);
-    SetReSamplingScanAhead(d, &request);
+    AskForImage(d, &request);
     ImageDataReceive(d, request, copy, FormOfCopy(request, asFed));
     if (!copy.bImageFilterDone) {
         DescribeCopy(d, copy.m_Parameter, request, asFed);

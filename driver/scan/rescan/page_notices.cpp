@@ -32,7 +32,7 @@ void ReScanSizeNotice(Driver& d, bool prescan) {
     const ImageRequest form = takesCopy ? WithShades(d, CWidthDetect().GetParam()) : GetPageRequest(d);
     CPageImageBuffer& page = d.BufferOf(d.m_bKor_Front);
     EraseOnFailure(d, [&] {
-        SetReSamplingScanAhead(d, takesCopy ? &form : nullptr);
+        AskForImage(d, takesCopy ? &form : nullptr);
         ImageDataReceive(d, form, page, {});
         SizeDetect(d, form, page);
     });

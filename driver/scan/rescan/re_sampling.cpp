@@ -105,8 +105,8 @@ bool IsReSamplingOn(Driver& d, const CFilterParams& requests) {
     return isOn;
 }
 
-bool SDK_DRIVERC::GetReSamplingAutoSizeOnly(int window) {
-    if (window == 0) window = Window;
+bool SDK_DRIVERC::GetReSamplingAutoSizeOnly() {
+    int window = Window;
     if (window == 0) window = 1;
     if (TagBlankSkip != 0 && m_bKor_Front == (ReverseScanType != 0)) window = -window;
     const int index = window > 0 ? window - 1 : WindowCountFront - window - 1;
@@ -164,7 +164,7 @@ ImageRequest GetHeavistImageScan(Driver& d, const HEAVYIMAGEINFO& windows, const
 
 void StartHeaviestScan(Driver& d, const CFilterParams& requests) {
     const ImageRequest heaviest = GetHeavistImageScan(d, GetHeavistImageMulti(d), requests);
-    SetReSamplingScanAhead(d, &heaviest);
+    AskForImage(d, &heaviest);
 }
 
 void CreateFilterParams(Driver& d) {
@@ -202,7 +202,7 @@ bool IsSentAhead(Driver& d) {
 }
 } // namespace
 
-void SetReSamplingScanAhead(Driver& d, const ImageRequest* request, BiLevelMode biLevelMode) {
+void AskForImage(Driver& d, const ImageRequest* request, BiLevelMode biLevelMode) {
     const ScannerState& state = d.m_ScannerState;
     const bool isAhead = IsSentAhead(d), isKept = state.Is(bScan);
     if (!state.Is(bParameterSet)) d.ScanReadPanel();
@@ -223,7 +223,7 @@ void SetReSamplingScanAhead(Driver& d, const ImageRequest* request, BiLevelMode 
     if (isKept)
         ReScanSCSI_Scan(d, d.m_bKor_Front);
     else if (state.Is(bParameterSet))
-        d.PageProcessingSet(d.m_bBothSides, d.m_bKor_Front);
+        d.ScanSheet(d.m_bBothSides, d.m_bKor_Front);
 }
 
 void ReScanPage(Driver& d) {
@@ -232,7 +232,7 @@ void ReScanPage(Driver& d) {
                              : d.FilterTextEnhanced != 0                  ? EnhancedText
                              : DitherPattern(d) == DitherPatternOfScanner ? Dithered
                                                                           : PlainBiLevel;
-    SetReSamplingScanAhead(d, nullptr, mode);
+    AskForImage(d, nullptr, mode);
 }
 
 void ReScanWindow(Driver& d, int resolution, int samples, int bits) {
@@ -252,5 +252,5 @@ void ReScanScanAhead(Driver& d, const ImageRequest& request) {
         SetWindows(d, d.m_bBothSides, FormOf(request), PlainBiLevel);
         d.AllReset(bReSamplingParameterSet, 0);
     }
-    if (!d.m_ScannerState.Is(bScan)) d.PageProcessingSet(d.m_bBothSides, d.m_bKor_Front);
+    if (!d.m_ScannerState.Is(bScan)) d.ScanSheet(d.m_bBothSides, d.m_bKor_Front);
 }

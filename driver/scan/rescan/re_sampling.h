@@ -22,8 +22,7 @@ void CreateFilterParams(SDK_DRIVERC& driver); // decides for the next sheet; sta
 enum BiLevelMode { PlainBiLevel, EnhancedText, Dithered }; // how a request for 1 bit is met
 
 // SCAN, or RESCAN of the side in work once the sheet is kept. Without a request: in the form of the selected window.
-void SetReSamplingScanAhead(SDK_DRIVERC& driver, const ImageRequest* request = nullptr,
-                            BiLevelMode biLevelMode = PlainBiLevel);
+void AskForImage(SDK_DRIVERC& driver, const ImageRequest* request = nullptr, BiLevelMode biLevelMode = PlainBiLevel);
 void ReScanPage(SDK_DRIVERC& driver); // asks for the host's image of a kept side, unless that is buffered
 void ReScanWindow(SDK_DRIVERC& driver, int resolution, int samples, int bits);
 // SCAN with the common scan mode; no scan needs it

@@ -43,14 +43,14 @@ constexpr CommandLayout MarginData{"MarginData", {Dword("Left"), Dword("Top"), D
 // ---- Scan mode ----
 
 void SendFeeding(Driver& d, bool batch) {
-    LimitBatch(d, batch);
+    const unsigned short sheets = LimitBatch(d, batch);
     Command<ReScanModeData> page;
     page.Set<"ScanSide">(d.m_bBothSides ? BothSides : d.m_bKor_Front ? FrontSide : BackSide);
     page.Set<"Platen">(d.DocumentPlace == FlatbedPlace);
     page.Set<"AUTO_SIZE">(IsSizeOpen(d));
     page.Set<"BATCH">(d.m_bBatchMode);
     page.Set<"MF">(d.ManualFeedEx == ManualFeeding);
-    page.Set<"MaximumNumberOfDocumentsInBatchMode">(d.m_wMaxDocuments);
+    page.Set<"MaximumNumberOfDocumentsInBatchMode">(sheets);
     SendScanModePage(d, page);
 }
 

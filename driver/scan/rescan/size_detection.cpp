@@ -125,7 +125,7 @@ void CutToSheet(Driver& d, const SheetImage& sheet, const ImageRequest& form, CP
 // The steps are to look for the paper in all that the scanner has sent.
 void DescribeSheet(FilterParameter& page, const SheetImage& sheet) {
     page.Set(FilterState::AutoSize, true);
-    page.XPosition = page.YPosition = page.AbsoluteXPosition = page.AbsoluteYPosition = 0;
+    page.XPosition = page.YPosition = 0;
     page.Width = page.TrueWidth = page.ScanPageWidth = page.AddScaleWidth = sheet.width;
     page.Length = page.TrueLength = page.ScanPageLength = page.AddScaleLength = sheet.lines;
     page.TransferWidthSync = sheet.lineBytes / page.TrueSamplesPerPixel;

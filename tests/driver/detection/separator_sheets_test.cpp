@@ -133,6 +133,7 @@ TEST(SeparatorSheet, MayWaitWhileItsHostChangesWhatBecomesOfTheNext) {
         host.Set("DetectJobSep", before);
         host.scanner.AddSheets({Separator("WnnW"), Plain()});
         ASSERT_EQ(host.ScanPage(), PixError::BatchSeparation);
+        EXPECT_EQ(host.Get("DetectJobSep"), before);
         if (now != before) host.Set("DetectJobSep", now);
         EXPECT_EQ(Jobs(host), "Pf");
         EXPECT_EQ(host.Get("DetectJobSep"), now);

@@ -135,6 +135,17 @@ TEST_F(Steps, TextEnhancementTakesOddPages) {
     EXPECT_EQ(FindWindowA(lvlib32::WindowClass, nullptr), nullptr);
 }
 
+TEST_F(Steps, TextEnhancementFindsFaintHeadlinesInCoarseAndFineScans) {
+    for (const int width : {1650, 4960}) { // A4 at 200 and 600 dpi
+        const int stroke = width / 80;
+        const auto isPrint = [=](int x) { return x / stroke % 5 == 2; };
+        const ImagePtr grey = PaintedImage(width, 200, [=](int x, int) { return isPrint(x) ? 150 : 255; });
+        std::string expected;
+        for (int x = 0; x < width; ++x) expected += isPrint(x) ? '#' : '.';
+        EXPECT_EQ(RowsOf(*Binarized(*grey, ParameterFor(*grey, {TextEnhanced})))[100], expected);
+    }
+}
+
 TEST_F(Steps, BinariserThatFailsGivesNoPage) {
     const ImagePtr grey = PaintedImage(4, 4, [](int, int) { return 0; });
     FilterParameter parameter = ParameterFor(*grey, {TextEnhanced});

@@ -15,6 +15,7 @@
 #include "tests/watchdog.h"
 #include <bit>
 #include <climits>
+#include <cstdlib>
 #include <gtest/gtest.h>
 #include <malloc.h>
 #include <unistd.h>
@@ -22,8 +23,8 @@
 extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes(); // they have a heap of their own
 
 namespace {
-// Without the sanitizers, run with GLIBC_TUNABLES=glibc.malloc.tcache_count=0: freed blocks in that cache count as
-// used.
+// The C library counts the freed blocks in its cache as used: ctest switches that cache off.
+bool IsHeapExact() { return __sanitizer_get_current_allocated_bytes || std::getenv("GLIBC_TUNABLES"); }
 size_t HeapBytes() {
     return __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes() : mallinfo2().uordblks;
 }
@@ -190,6 +191,6 @@ TEST(ManySheets, NeedNoMoreThanTen) {
     EXPECT_LE(mostHandles, handles + HandlesOfASheet);
     // The scanner keeps a record of each sheet, and room for it in its feeder.
     const size_t tray = std::bit_ceil(host.scanner.Ejected().size()) * sizeof(platform::EjectedSheet);
-    EXPECT_LT(HeapBytes(), heap + tray + sheets * 2 * sizeof(void*));
+    EXPECT_TRUE(!IsHeapExact() || HeapBytes() < heap + tray + sheets * 2 * sizeof(void*)) << HeapBytes() - heap;
 }
 } // namespace

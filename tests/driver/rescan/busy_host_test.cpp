@@ -95,14 +95,27 @@ TEST(BusyHost, NeedNotAskForPaperAgain) {
     }
 }
 
-// It may only want to know whether there is something to scan.
-TEST(BusyHost, MayEndTheStackBehindTheQuestion) {
-    const auto endStack = [](MarkedScans& host, int moment) {
-        if (moment % 2 != 0) host.Send(Message::EndStack);
+// It may only want to know whether there is something to scan, or not even that.
+TEST(BusyHost, MayEndAStackWithoutAPage) {
+    const auto openAndEndStack = [](MarkedScans& host, int) {
+        host::ModuleRecord level{};
+        host.Send(Message::NewStack, 0, &level);
+        host.Send(Message::EndStack);
     };
     for (const auto& [settings, pages] : Forms)
         for (const char* const others : {"PatchcodeEnable=1", "PatchcodeEnable=1, ScanAhead=1", "ScanAhead=1"})
-            EXPECT_EQ(ScanWith(settings + std::string(", ") + others, endStack), pages) << settings << others;
+            EXPECT_EQ(ScanWith(settings + std::string(", ") + others, openAndEndStack), pages) << settings << others;
+}
+
+// The scanner is told to stop, and the feeder is not empty.
+TEST(BusyHost, MayEndScanningAhead) {
+    for (const auto& [settings, pages] : Forms)
+        for (const char* const others : {"", ", PatchcodeEnable=1", ", ScanAheadMaxPages=3"})
+            for (const int end : {1, 2, 5}) {
+                SCOPED_TRACE(settings + std::string(others) + " at " + std::to_string(end));
+                const Act endAhead = Once(end, [](MarkedScans& host) { host.Set("ScanAhead", 0); });
+                EXPECT_EQ(ScanWith(settings + std::string(", ScanAhead=1") + others, endAhead), pages);
+            }
 }
 
 // Whatever the scan that is still on its way tells of separators

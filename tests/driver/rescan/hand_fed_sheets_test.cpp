@@ -102,6 +102,18 @@ TEST(HandFedSheets, EachWishBeginsOneJob) {
         }
 }
 
+// Behind a wait the sheet is scanned while the host still asks for it.
+TEST(HandFedSheets, GiveTheSideForWhichTheyWereScanned) {
+    MarkedScans host("ManualFeedEx=2, WindowCountFront=2", [] { platform::InstallLibrary(korpanel::FileName); });
+    panel::WhileWaiting([&](int poll) {
+        if (poll == 1) host.scanner.AddSheet(MarkedSheet(1, 2)), panel::Press(PanelStart);
+    });
+    ASSERT_EQ(host.AskForPaper(), host.Paper);
+    host.Set("ReverseScanType", 1); // the back alone
+    EXPECT_EQ(host.ScanPage(), 0);
+    EXPECT_EQ(NumberOn(host.page), 1);
+}
+
 TEST(HandFedSheets, ChangeWhileTheDriverWaitsIsForTheNextSheet) {
     constexpr int Duplex = 2; // of the panel
     for (const char* const settings : {"ManualFeedEx=2, BitsPerSample=8, FilterEnhancedColor=1",
