@@ -18,7 +18,8 @@ namespace {
 constexpr int StartOrStop = PanelStart | PanelStop;
 
 bool IsWaitOver(Driver& driver) {
-    return driver.m_bScanCancel || driver.m_bBatchStopped || driver.m_Keys.IsStopPressed() || IsScanGivenUp(driver);
+    return driver.m_bScanCancel || driver.m_bScanStop || driver.m_bEndsScanAhead || driver.m_Keys.IsStopPressed() ||
+           IsScanGivenUp(driver);
 }
 
 // Without a scanner, the keyboard has its keys.

@@ -11,7 +11,6 @@ struct BatchState {
     std::atomic<bool> m_bInScanPages = false;        // the scan thread is in ScanPages
     std::atomic<bool> m_bScanBatchFinish = false;    // the batch is being ended: a stop comes too late
     std::atomic<bool> m_bInScanPageLoaded = false;   // the host's thread answers the question for paper
-    std::atomic<bool> m_bBatchStopped = false;       // its sheets still come, but nobody waits for more
     int m_lLastScanError = 0;                        // of the last step; a batch and a page begin with 0
     int m_lDetectJobSepMode = 0;                     // DetectJobSep as TakeSettings found it
     int m_lScanAheadPagesLeft = 0;                   // images that the host still wants; 0: no limit

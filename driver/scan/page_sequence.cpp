@@ -106,7 +106,7 @@ bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
 // waits for the next sheet or for the stop key. True: the operator wants it to go on.
 bool ScanErrProc(Driver& d, int error) {
     constexpr int PollInterval = 500;
-    const auto isStopped = [&] { return d.m_bBatchStopped || d.m_Keys.IsStopPressed(); };
+    const auto isStopped = [&] { return d.m_bScanStop || d.m_Keys.IsStopPressed(); };
     const bool isLimited = d.m_ScannerState.Is(bScan) && d.m_wMaxDocuments != 0;
     SheetIsGone(d);
     // The scanner sends no more of a batch that blank sides have used up, or that the host has ended.

@@ -53,6 +53,7 @@ void SDK_DRIVERC::ScanPages(int pages, int flags) {
 bool SDK_DRIVERC::ScanPageLoaded(int flags) {
     CreateScanPanel(); // without it TagPreScan reads 0, and its return would count as a change that costs the sheet
     const ScopedValue asking(m_bInScanPageLoaded, true);
+    m_bScanStop = false;                                        // it was for the last scan
     const Selected first(Window, m_bWindowsSwitchable ? 1 : 0); // as the page loop begins
     m_bSidesShareSettings = IsFrontBackSameSetting();
     DataEraseIfChanged();
@@ -242,7 +243,7 @@ void SDK_DRIVERC::ScanStop(int flags) {
     SetScanStop();
     if (m_bScanAheadActive) {
         StopBatch();
-        m_bScanStop = m_bBatchStopped = true;
+        m_bScanStop = true;
     }
     WriteDriverLog("ScanStop End");
 }
@@ -253,10 +254,7 @@ void SDK_DRIVERC::SetScanStop() {
     if (!lock || m_bScanBatchFinish) return WriteDriverLog("Set SetScanStop is skipped because m_bScanBatchFinish");
     SDKDriverBaseC::SetScanStop();
     WriteDriverLogF("m_bScanning = %s", m_bScanning ? "true" : "false");
-    if (m_bScanning) {
-        m_bBatchStopped = true;
-        if (m_bScanAheadActive) StopBatch();
-    }
+    if (m_bScanning && m_bScanAheadActive) StopBatch();
     WriteDriverLog("Set SetScanStop End");
 }
 

@@ -64,7 +64,7 @@ void ScanStory::AwaitScanner() {
 
 // It bears its number further down.
 constexpr double BelowPatch = 20;
-static const platform::Sheet& PatchSheet(StorySheet::Patch patch, int number) {
+static const platform::Sheet& SeparatorSheet(StorySheet::Patch patch, int number) {
     static std::map<std::pair<int, int>, platform::Sheet> drawn;
     platform::Sheet& sheet = drawn[{patch, number}];
     if (!sheet.pictures[0])
@@ -79,7 +79,7 @@ void ScanStory::PutSheetIn(StorySheet::Patch patch) {
     if (number > MostSheets) return;
     const int front = number % 4 == 3 && !patch ? 0 : number, back = number % 3 == 2 ? 0 : MostSheets + number;
     platform::Sheet sheet = MarkedSheet(front, back);
-    if (patch) sheet.pictures[0] = PatchSheet(patch, number).pictures[0];
+    if (patch) sheet.pictures[0] = SeparatorSheet(patch, number).pictures[0];
     host.scanner.AddSheet(sheet);
     m_Account.PutIn({.front = std::to_string(front) + 'f', .back = std::to_string(back) + 'b', .patch = patch});
 }

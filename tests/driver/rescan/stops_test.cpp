@@ -54,6 +54,16 @@ TEST(StopKey, EndsItsOwnStackAmongBlankBacks) {
         }
 }
 
+// The scanner has stopped its batch by then, yet the rest of the sheet is to come.
+TEST(StopKey, HidesNoJamBehindIt) {
+    MarkedScans host("WindowCountFront=2, ScanAhead=1, ScanAheadMaxPages=4");
+    host.Feed({{1, 0}, {2, 0}});
+    PressStopBefore(host, "IMAGE", 1);
+    host.scanner.SetFault({"IMAGE", platform::PaperJam, 2});
+    EXPECT_EQ(host.ScanPage(), 0);
+    EXPECT_EQ(host.ScanPage(), PixError::Jam);
+}
+
 constexpr const char* KindsOfStack[] = {"ScanType=3",        "ScanType=4",
                                         "TagBlankSkip=1",    "TagBlankSkip=1, BitsPerSample=8",
                                         "PatchcodeEnable=1", "ScanAhead=1, ScanAheadMaxPages=0"};
@@ -83,16 +93,6 @@ TEST(StopKey, EndsTheScanAheadOfAHostThatAsksForNoPaper) {
     platform::Advance(1000);
     EXPECT_EQ(host.ScanPage(), PixError::NoPage);
     EXPECT_EQ(host.SheetsOut(), "10");
-}
-
-// The scanner has stopped its batch by then, yet the rest of the sheet is to come.
-TEST(StopKey, HidesNoJamBehindIt) {
-    MarkedScans host("WindowCountFront=2, ScanAhead=1, ScanAheadMaxPages=4");
-    host.Feed({{1, 0}, {2, 0}});
-    PressStopBefore(host, "IMAGE", 1);
-    host.scanner.SetFault({"IMAGE", platform::PaperJam, 2});
-    EXPECT_EQ(host.ScanPage(), 0);
-    EXPECT_EQ(host.ScanPage(), PixError::Jam);
 }
 
 TEST(StopKey, BehindTheEndOfAStackLeavesTheNextWhole) {
