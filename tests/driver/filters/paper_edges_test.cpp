@@ -231,13 +231,13 @@ TEST(PaperTurn, CrookedPaperEndsWithLinesThatShowNoGround) {
 }
 
 TEST(PaperTurn, ColouredPaperWhoseCornersTouchTheBordersGetsNoWhiteLine) {
-    constexpr int Shade = 140, Width = 100, Height = 80;
+    constexpr int Shade = 140, Across = 100, Down = 80;
     constexpr double Angle = 0.02;
-    Bitmap source{int(std::ceil(Width * std::cos(Angle) + Height * std::sin(Angle))),
-                  int(std::ceil(Height * std::cos(Angle) + Width * std::sin(Angle))), 1};
+    Bitmap source{int(std::ceil(Across * std::cos(Angle) + Down * std::sin(Angle))),
+                  int(std::ceil(Down * std::cos(Angle) + Across * std::sin(Angle))), 1};
     source.pixels.assign(size_t(source.width) * source.height, Shade);
     Bitmap target = source;
-    CopyPaperUpright(RasterOf(target), RasterOf(source), {Angle, Height * std::sin(Angle), 0, Width, Height});
+    CopyPaperUpright(RasterOf(target), RasterOf(source), {Angle, Down * std::sin(Angle), 0, Across, Down});
     EXPECT_EQ(std::ranges::max(target.pixels), Shade);
 }
 
