@@ -66,8 +66,9 @@ void SheetAccount::WishNewJob() {
 }
 
 void SheetAccount::Stop() {
+    constexpr size_t LettingThrough = 2; // sheets behind the one that was in the scanner
     m_bMayEndEarly = m_bInStack;
-    m_StoppedAt = NextToLeave();
+    m_LastOfStop = m_bHasBegun ? NextToLeave() + LettingThrough : size_t(-1); // else it may be for the stack before
     m_bGaveUp = true;
 }
 
@@ -107,15 +108,15 @@ void SheetAccount::Asks(bool isAhead) {
 }
 
 std::string SheetAccount::GetsPage(const std::string& page) {
-    constexpr size_t LettingThrough = 2; // sheets behind the one that was in the scanner
     m_bPromised = false;
+    m_bHasBegun = true;
     if (page == "|" && m_nWishes > 0) return --m_nWishes, ""; // maybe before its first sheet is in
     for (const auto take : {&Sheet::TakeDue, &Sheet::TakePossible})
         for (size_t i = m_Current; i < m_Sheets.size(); ++i) {
             if (!(m_Sheets[i].*take)(page)) continue;
             if (m_Sheets[i].beginsJob && std::exchange(m_nWishes, 0) > 0 && !m_bGaveUp)
                 return "nobody tells of the new job";
-            if (m_bMayEndEarly && i > m_StoppedAt + LettingThrough) return "the stop does nothing";
+            if (m_bMayEndEarly && i > m_LastOfStop) return "the stop does nothing";
             return Leave(i);
         }
     return page + " is none of those that are to come";

@@ -38,7 +38,7 @@ public:
     // ---- The host: those with an answer tell what is wrong, or nothing ----
     void Wants(const WantedPages& pages);
     void Asks(bool isAhead); // for paper, or for a page
-    void FindsPaper() { m_bPromised = true; }
+    void FindsPaper() { m_bPromised = m_bHasBegun = true; }
     std::string GetsPage(const std::string& page);
     std::string GetsNoPaper();
     std::string GetsError(int code);
@@ -57,17 +57,17 @@ private:
     };
     size_t NextToLeave() const { return m_Scanner.Ejected().size(); }
     std::string Leave(size_t sheets); // no page of these comes any more
-    void EndStack() { m_bInStack = m_bMayEndEarly = m_bAhead = m_bPromised = false; }
+    void EndStack() { m_bInStack = m_bMayEndEarly = m_bAhead = m_bPromised = m_bHasBegun = false; }
 
     const platform::Scanner& m_Scanner;
     WantedPages m_Wanted;
     std::vector<Sheet> m_Sheets;
     size_t m_Current = 0;
     int m_Untold = 0; // troubles
-    bool m_bInStack = false, m_bMayEndEarly = false, m_bAhead = false;
+    bool m_bInStack = false, m_bHasBegun = false, m_bMayEndEarly = false, m_bAhead = false;
     bool m_bPromised = false;       // the host was told of a sheet
     int m_nWishes = 0;              // for a new job, of which the host is not told yet
-    size_t m_StoppedAt = 0;         // the sheet that was to leave next
+    size_t m_LastOfStop = 0;        // the last sheet that a stop may let through
     bool m_bGaveUp = false;         // since then
     size_t m_LastWish = size_t(-1); // by the sheet that came next
     unsigned m_Asked = 0;           // when: with scan ahead, for the first page of the stack
