@@ -213,7 +213,9 @@ bool GrowToPage(const Raster& image, const PageArea& page, Rectangle& paper) {
         for (EdgePoint& point : exact[name].points)
             point.onBorder = !isThere[name] || !IsExact(image, paper, name, point);
         const auto blurred = std::ranges::count(exact[name].points, true, &EdgePoint::onBorder);
-        isSeen[name] = paper.isClear[name] && 2 * blurred < std::ssize(exact[name].points);
+        const bool isExact = 2 * blurred < std::ssize(exact[name].points);
+        // Around crooked paper the page's edges are no more exact than those of a dark tone.
+        isSeen[name] = isThere[name] && paper.isClear[name] && (isExact || paper.slope != 0);
     }
     if (!IsWholeSheet(isThere, page.isBox)) return false;
     if (std::ranges::count(isSeen, false) == 0) return true;

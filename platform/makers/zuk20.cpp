@@ -32,10 +32,7 @@ struct Box {
     int Width() const { return right - left; }
     int Height() const { return bottom - top; }
     int Size() const { return std::max(Width(), Height()); }
-    bool MayBeMark() const {
-        const int thickness = std::min(Width(), Height());
-        return thickness >= SmallestMark && Size() <= std::min(LargestMark, 3 * thickness);
-    }
+    bool MayBeMark() const { return Size() <= std::min({LargestMark, 3 * Width(), 3 * Height()}); }
     Box TurnedLeft() const { return {top, -right, bottom, -left}; }
     bool operator==(const Box&) const = default;
 };

@@ -149,6 +149,21 @@ std::vector<std::uint8_t> BitsOf(const Bitmap& picture, int lineBytes) {
     return bits;
 }
 
+TEST(PaperEdges, CrookedTonesInBlackAndWhiteComeWithoutTheGroundInTheirBox) {
+    CrookedPaper sheet = PaperWith(4);
+    sheet.ground = 0;
+    sheet.print = [](double, double) { return platform::Rgb{.green = 100}; };
+    Bitmap picture = DrawPaper(sheet, Dpi);
+    Dither(picture);
+    const int lineBytes = (picture.width + 7) / 8;
+    std::vector<std::uint8_t> bits = BitsOf(picture, lineBytes);
+    const platform::PageArea measured{-2, -2, picture.width + 4, picture.height + 4, true}; // a little too large
+    const auto paper = FindPaper({bits.data(), lineBytes, picture.width, picture.height, 1}, measured);
+    ASSERT_TRUE(paper);
+    EXPECT_NEAR(paper->width, Width - 3, 3);
+    EXPECT_NEAR(paper->height, Length - 3, 3);
+}
+
 TEST(PaperEdges, TonesInBlackAndWhiteArePaperAndStayEven) {
     for (const int tone : {255, 200, 100, 50})
         for (const double degrees : {0.0, 4.0}) {
