@@ -231,7 +231,7 @@ public:
     ImageTerritoryInfo ImageTerritoryPLUS_Margin(const PaperPixels& paper, int marginMm, int resolution = 0,
                                                  int resolution2 = 0, bool asFed = false); // clipped to the scanner
     virtual void GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
-                                  int resolution2); // call it first
+                                  int resolution2); // the next one needs its result
     virtual void GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
                                    int resolution2);
     int GetDeskewMargin() { return Deskew != 0 ? 10 : 0; } // millimetres around a page that will be set straight

@@ -154,7 +154,7 @@ bool HasPaperSettled(Driver& driver, DWORD now) {
 
 // True also for a sheet that jammed on its way in: the scan tells the host of it.
 bool TakeSheetIn(Driver& driver, int keys, DWORD now) {
-    driver.CheckSheetLost(); // there is none yet
+    driver.CheckSheetLost(); // no sheet is in: forgets how the last one was lost
     if (keys & PanelStart && LoadSheet(driver) != PixError::NoPage) return true;
     if (driver.ManualFeedEx == ManualFeeding) return driver.ProbeObjectPosition();
     if (driver.ManualFeedEx != AutomaticFeeding || !HasPaperSettled(driver, now)) return false;

@@ -121,7 +121,7 @@ PaperSizeInfo BexaDriver::GetPaperSize(bool asFed) {
     }
     const PageDimensions page = PageSize.GetPageDimensions();
     const int total = asFed ? 1 : int(TotalOrientation);
-    const bool sideways = Turn::OfSetting(total).IsSideways(); // 5 to 8 stand for a page that lies
+    const bool sideways = Turn::OfSetting(total).IsSideways(); // 5 to 8: the page lies on its side
     const PageDimensions out = sideways || (total >= 6 && total <= 8) ? page.Turned() : page;
     const PageDimensions fed = sideways || total == 5 ? page.Turned() : page;
     return {out.width, out.length, fed.width, fed.length};

@@ -20,8 +20,8 @@ static_assert(sizeof(WidthRecord) == 40);
 // Null: no paper. Else valid until this thread's next call. In a 1-bit image paper is 0.
 using AreaDetector = const Area*(const IMAGEINFO* image, WidthRecord* record);
 inline constexpr ExportName<AreaDetector> DetectWidth{"DetectWidth"}, DetectWaku{"DetectWaku"};
-// The same for an image that is the upright box around a sheet, whose print may be as dark as the ground. May be
-// missing.
+// The same for an image that is the upright box around a sheet, whose print may be as dark as the ground. A library
+// may lack it.
 inline constexpr ExportName<AreaDetector> DetectInBox{"DetectInBox"};
 
 struct ClipRecord {

@@ -9,7 +9,7 @@ public:
 
     int QueryMode() { return m_lMode = pxl_modeset(pexlor::QueryMode); }
     int SetMode(const CImageInfo& page, bool straighten);
-    void SetPage(const ImageArea& page, bool isBox);              // in the next source; the sheet begins at its top
+    void SetPage(const ImageArea& page, bool isBox);              // where it lies in the next source
     int RemoveSlant(CImageInfo& destination, CImageInfo& source); // of the same form, black as 0; answers 0 when done
     int Process(CImageInfo& destination, CImageInfo& source) override { return RemoveSlant(destination, source); }
 
