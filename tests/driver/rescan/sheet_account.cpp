@@ -111,14 +111,19 @@ std::string SheetAccount::GetsPage(const std::string& page) {
     m_bPromised = false;
     m_bHasBegun = true;
     if (page == "|" && m_nWishes > 0) return --m_nWishes, ""; // maybe before its first sheet is in
-    for (const auto take : {&Sheet::TakeDue, &Sheet::TakePossible})
-        for (size_t i = m_Current; i < m_Sheets.size(); ++i) {
-            if (!(m_Sheets[i].*take)(page)) continue;
-            if (m_Sheets[i].beginsJob && std::exchange(m_nWishes, 0) > 0 && !m_bGaveUp)
-                return "nobody tells of the new job";
-            if (m_bMayEndEarly && i > m_LastOfStop) return "the stop does nothing";
-            return Leave(i);
-        }
+    // White sides look alike: the page is looked for first where no sheet before it would be lost.
+    const auto owes = [](const Sheet& sheet) { return !sheet.toCome.empty(); };
+    const auto next = std::find_if(m_Sheets.begin() + long(m_Current), m_Sheets.end(), owes);
+    const size_t near = std::min(size_t(next - m_Sheets.begin()) + 1, m_Sheets.size());
+    for (const size_t end : {near, m_Sheets.size()})
+        for (const auto take : {&Sheet::TakeDue, &Sheet::TakePossible})
+            for (size_t i = m_Current; i < end; ++i) {
+                if (!(m_Sheets[i].*take)(page)) continue;
+                if (m_Sheets[i].beginsJob && std::exchange(m_nWishes, 0) > 0 && !m_bGaveUp)
+                    return "nobody tells of the new job";
+                if (m_bMayEndEarly && i > m_LastOfStop) return "the stop does nothing";
+                return Leave(i);
+            }
     return page + " is none of those that are to come";
 }
 
