@@ -26,6 +26,11 @@ bool IsNextSheetScanned(Driver& d, SideEnd end) {
     return state.Is(bSizeHoldsForAll) || !(state.Is(bPreScanDoneYes) || KeepsSize(d));
 }
 
+// The page loop has told its window only to the settings that held until now.
+void TakeWindowOfPageLoop(Driver& d) {
+    if (d.m_bScanning) d.Window = d.m_nWindow;
+}
+
 void SheetIsDone(Driver& d, SideEnd end) {
     const bool isNextScanned = IsNextSheetScanned(d, end), keepsSize = KeepsSize(d),
                cameAsScanned = d.m_bComesAsScanned;
@@ -34,7 +39,7 @@ void SheetIsDone(Driver& d, SideEnd end) {
     if (end != SideEnd::Blank) d.m_ReSampling = ReSampling::Open; // a blank sheet is followed by others like it
     d.AllReset(keepsSize ? bSizeHoldsForAll : 0u, FlagsOfOneScan);
     if (!cameAsScanned) return;
-    if (d.m_bScanning) d.Window = d.m_nWindow; // the page loop had told only the settings of that sheet
+    TakeWindowOfPageLoop(d);
     d.TakeSettings();
 }
 } // namespace
@@ -77,7 +82,7 @@ void BeginSheetAnew(Driver& d) {
     d.m_bBatchMode = d.m_bScanAheadActive = false;
     if (IsSentForGood(d)) {
         d.m_bComesAsScanned = true;
-        return;
+        return TakeWindowOfPageLoop(d);
     }
     if (!isScanned && !d.m_bPageFed) return d.InitializeScanner();
     SheetInWork same;

@@ -83,7 +83,8 @@ TEST(BusyHost, NeedNotAskForPaperAgain) {
                                                                {"SamplesPerPixel=3", "45632"},
                                                                {"XResolution=150", "45632"},
                                                                {"TagBlankSkip=0", "453"},
-                                                               {"WindowCountFront=2", "45533"}}; // without blank skip
+                                                               {"WindowCountFront=2", "45533"}, // without blank skip
+                                                               {"WindowCountFront=2, ScanAhead=1", "45533"}};
     for (const auto& [change, pages] : changes) {
         MarkedScans host("TagBlankSkip=1");
         host.Feed({{4, 0}, {5, 6}, {3, 2}});

@@ -81,13 +81,15 @@ void SheetAccount::Strike(bool isSwitchedOff) {
 
 // What the scanner has begun with may come in the old form or in the new one, or with a side that neither has.
 void SheetAccount::Wants(const WantedPages& pages) {
-    if (pages == std::exchange(m_Wanted, pages)) return;
+    const WantedPages before = std::exchange(m_Wanted, pages);
+    if (pages == before) return;
+    const bool mayShowBlanks = before.onlyPrinted && !pages.onlyPrinted; // a white back that waits in the scanner
     const size_t begun = m_bAhead ? m_Sheets.size() : NextToLeave() + 1;
     for (size_t i = m_Current; i < m_Sheets.size(); ++i) {
         Sheet& sheet = m_Sheets[i];
         Pages wanted = pages.Of(sheet);
         for (const std::string& page : sheet.given) Erase(wanted, page);
-        if (wanted == sheet.toCome) continue;
+        if (wanted == sheet.toCome && !mayShowBlanks) continue;
         if (i < begun) {
             std::erase_if(sheet.toCome, [&](const std::string& page) { return !Erase(wanted, page); });
             sheet.mayCome = {sheet.front, sheet.front, sheet.back, sheet.back};
@@ -107,24 +109,26 @@ void SheetAccount::Asks(bool isAhead) {
     m_bInStack = true;
 }
 
+// Pages look alike: it is one of a later sheet only if it cannot belong to those before, whose pages would be lost.
+size_t SheetAccount::TakeFromSheet(const std::string& page) {
+    size_t next = m_Current;
+    while (next < m_Sheets.size() && m_Sheets[next].toCome.empty()) ++next;
+    for (const size_t end : {std::min(next + 1, m_Sheets.size()), m_Sheets.size()})
+        for (const auto take : {&Sheet::TakeDue, &Sheet::TakePossible})
+            for (size_t i = m_Current; i < end; ++i)
+                if ((m_Sheets[i].*take)(page)) return i;
+    return m_Sheets.size();
+}
+
 std::string SheetAccount::GetsPage(const std::string& page) {
     m_bPromised = false;
     m_bHasBegun = true;
     if (page == "|" && m_nWishes > 0) return --m_nWishes, ""; // maybe before its first sheet is in
-    // White sides look alike: the page is looked for first where no sheet before it would be lost.
-    const auto owes = [](const Sheet& sheet) { return !sheet.toCome.empty(); };
-    const auto next = std::find_if(m_Sheets.begin() + long(m_Current), m_Sheets.end(), owes);
-    const size_t near = std::min(size_t(next - m_Sheets.begin()) + 1, m_Sheets.size());
-    for (const size_t end : {near, m_Sheets.size()})
-        for (const auto take : {&Sheet::TakeDue, &Sheet::TakePossible})
-            for (size_t i = m_Current; i < end; ++i) {
-                if (!(m_Sheets[i].*take)(page)) continue;
-                if (m_Sheets[i].beginsJob && std::exchange(m_nWishes, 0) > 0 && !m_bGaveUp)
-                    return "nobody tells of the new job";
-                if (m_bMayEndEarly && i > m_LastOfStop) return "the stop does nothing";
-                return Leave(i);
-            }
-    return page + " is none of those that are to come";
+    const size_t i = TakeFromSheet(page);
+    if (i == m_Sheets.size()) return page + " is none of those that are to come";
+    if (m_Sheets[i].beginsJob && std::exchange(m_nWishes, 0) > 0 && !m_bGaveUp) return "nobody tells of the new job";
+    if (m_bMayEndEarly && i > m_LastOfStop) return "the stop does nothing";
+    return Leave(i);
 }
 
 std::string SheetAccount::GetsNoPaper() {

@@ -56,7 +56,8 @@ private:
         bool TakePossible(const std::string& page);
     };
     size_t NextToLeave() const { return m_Scanner.Ejected().size(); }
-    std::string Leave(size_t sheets); // no page of these comes any more
+    size_t TakeFromSheet(const std::string& page); // Sheets(): it belongs to none
+    std::string Leave(size_t sheets);              // no page of these comes any more
     void EndStack() { m_bInStack = m_bMayEndEarly = m_bAhead = m_bPromised = m_bHasBegun = false; }
 
     const platform::Scanner& m_Scanner;
