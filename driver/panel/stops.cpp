@@ -10,8 +10,7 @@ void SDK_DRIVERC::CheckPanelStop(int reason) {
     if (!m_Keys.IsStopPressed()) return;
     if (m_bScanAheadActive) {
         if (m_bScanCancel) ThrowError(PixError::Cancelled);
-        m_Keys.TakeStop();
-        ScanStop(0);
+        if (!m_bScanStop) ScanStop(0); // the key stays: this may be the last sheet of a scan, but not of its stack
     } else if (reason == PaperQuestion) {
         ThrowError(PixError::NoPage);
     }

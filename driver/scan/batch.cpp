@@ -2,6 +2,7 @@
 #include "driver/log/driver_log.h"
 #include "driver/panel/scan_panel.h"
 #include "driver/scan/batch_separation.h"
+#include "driver/scan/queue_traffic.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/scsi/command_statistics.h"
 #include "driver/scsi/scsi_request.h"
@@ -91,6 +92,7 @@ void SDK_DRIVERC::FinishBatch(int flags) {
     SDKDriverBaseC::ScanBatchFinish(flags);
     WriteDriverLogF("ScanBatchFinish End Time = %d", int(GetTickCount()));
     LogWindowGeometry("ScanBatchFinish END");
+    if (std::exchange(m_bOwnJobSepTold, false)) PutTags(*this, {{TagId::DetectJobSep, int(DetectJobSep)}});
 }
 
 void SDK_DRIVERC::ScanBatchFinish(int flags) {

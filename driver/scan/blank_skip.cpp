@@ -14,10 +14,11 @@ namespace {
 
 // A sheet that is loaded is looked at to its end: a stop would eject it unseen. In a batch the scanner sees to that.
 void CheckStop(Driver& d, int procCode) {
-    if (d.m_ScannerState.Is(bScan) ? !d.m_bBatchMode : d.m_bPageFed) return;
+    const bool isScanned = d.m_ScannerState.Is(bScan);
+    if (isScanned ? !d.m_bBatchMode : d.m_bPageFed) return;
     if (procCode != PaperQuestion && d.m_bScanCancel) ThrowError(PixError::Cancelled);
     d.CheckPanelStop(procCode);
-    if (d.m_Keys.IsStopPressed()) ThrowError(PixError::NoPage);
+    if (!isScanned && d.m_Keys.IsStopPressed()) ThrowError(PixError::NoPage);
 }
 
 void FeedSide(Driver& d, int procCode) {

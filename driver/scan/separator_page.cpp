@@ -34,6 +34,7 @@ void SDK_DRIVERC::PatchCodeBatchPartitionProc() {
     }
     WriteDriverLog("PatchCodeBatchPartitionProc: put TAG_DETECTJOBSEP");
     PutTags(*this, {{TagId::DetectJobSep, mode}});
+    m_bOwnJobSepTold = true;
     if (isAsked || mode == JobSep::NoStopNoEject) {
         WriteDriverLog("PatchCodeBatchPartitionProc: call HandleBatchSep");
         HandleBatchSep();

@@ -64,9 +64,13 @@ TEST(StopKey, HidesNoJamBehindIt) {
     EXPECT_EQ(host.ScanPage(), PixError::Jam);
 }
 
-constexpr const char* KindsOfStack[] = {"ScanType=3",        "ScanType=4",
-                                        "TagBlankSkip=1",    "TagBlankSkip=1, BitsPerSample=8",
-                                        "PatchcodeEnable=1", "ScanAhead=1, ScanAheadMaxPages=0"};
+constexpr const char* KindsOfStack[] = {"ScanType=3",
+                                        "ScanType=4",
+                                        "TagBlankSkip=1",
+                                        "TagBlankSkip=1, BitsPerSample=8",
+                                        "PatchcodeEnable=1",
+                                        "ScanAhead=1, ScanAheadMaxPages=0",
+                                        "ScanAhead=1, ScanAheadMaxPages=1, ScanType=4"};
 
 // Whoever reads the key: the host's thread, which asks for paper, or the scan's.
 TEST(StopKey, EndsTheStackBeforeItsNextSheet) {
