@@ -14,7 +14,7 @@
 #include <cstdlib>
 
 namespace {
-// The names are those that readers of logs know. Each value is asked of whatever holds it today.
+// The names are those that readers of logs know. Each value comes from where it is kept.
 void LogState(Driver& d) {
     if (!IsDriverLogOn()) return;
     const auto is = [&](ScannerStateFlag flag) { return int(d.m_ScannerState.Is(flag)); };
