@@ -195,7 +195,7 @@ int Run(const Options& options) {
     driver.Send(Message::SetLong, tags.IdOf("YieldProc"), reinterpret_cast<const void*>(Stopped));
     Scan(driver, *writer, PageCounter(ReadLayout(driver, tags), writer->LastSheet()));
     if (const int cut = platform::SheetsCut())
-        std::cerr << "Larger than the page: " << cut << ". --set TagAutoSize=1 takes each sheet whole.\n";
+        std::cerr << "Larger than the page: " << cut << ". --set TagAutoSize=1 alone takes each sheet whole.\n";
     const int leftOut = platform::PicturesLeftOut();
     if (leftOut) std::cerr << "Not scanned: " << leftOut << ". Each is named above.\n";
     return leftOut ? 1 : 0;

@@ -142,9 +142,10 @@ TEST_F(ScanProgram, PagesThatAreScannedAgainComeAsTheyAre) {
 TEST_F(ScanProgram, NamesWhatIsLargerThanThePage) {
     Lay("01-front", DrawnSide());
     EXPECT_EQ(Run("--sheets sheets"), 0);
-    EXPECT_THAT(m_Output, AllOf(Not(HasSubstr("01-front.pgm")),
-                                HasSubstr("sheets/02-front.pgm: larger than the page: its edges are cut off\n"),
-                                EndsWith("\nLarger than the page: 1. --set TagAutoSize=1 takes each sheet whole.\n")));
+    EXPECT_THAT(m_Output,
+                AllOf(Not(HasSubstr("01-front.pgm")),
+                      HasSubstr("sheets/02-front.pgm: larger than the page: its edges are cut off\n"),
+                      EndsWith("\nLarger than the page: 1. --set TagAutoSize=1 alone takes each sheet whole.\n")));
     EXPECT_EQ(Run("--sheets sheets --set TagAutoSize=1"), 0);
     EXPECT_THAT(m_Output, Not(HasSubstr("larger")));
 }
