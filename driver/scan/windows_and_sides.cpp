@@ -1,6 +1,5 @@
 // Windows of a page, the two sides of a sheet, and the end of a side
 #include "driver/log/driver_log.h"
-#include "driver/scan/blank_skip.h"
 #include "driver/scan/queue_traffic.h"
 #include "driver/scan/rescan/page_notices.h"
 #include "driver/scan/rescan/re_sampling.h"

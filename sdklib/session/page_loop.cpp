@@ -386,12 +386,12 @@ void PageLoop::Run(int pages) {
             Put<SDKMsgErrorC>(d.m_qScan, PixError::NoPage, true);
             ThrowError(0); // the last message is in the queue
         }
+        if (result == PixError::EndOfBatch) return; // the host's next page starts another scan
         const bool hasFailed = result != 0 && result != PixError::NoPage;
         if (d.m_bScanStop && d.m_iNumberOfPages > 0 && !hasFailed) {
             SDKDebugPrint(ScanLog, "ScanPages throwing PIX_ERR_NOPAGE because m_bScanStop\n");
             ThrowError(PixError::NoPage);
         }
-        if (result == PixError::EndOfBatch) return; // the host's next page starts another scan
         if (result != 0) ThrowError(result);
         if (!d.m_bSimulateBatchSep || m_bManySheets) return;
         d.m_iNumberOfPages = SidesOfSheet();
