@@ -50,9 +50,9 @@ bool DriverDevice::MatchSTI(const std::string& deviceName) {
 
 // Still Image has named the model already: the template must be that of the same one.
 bool DriverDevice::Match(const std::string& inquiryTemplate, const std::string& mask, int length) {
-    constexpr int TemplateText = 12001;
     const ModelTable model(GetDriver().GetModelParameterTable(), m_lStiModel);
-    const bool isOtherModel = IsSti() && !IsNoDevice() && model.GetText(TemplateText, "") != inquiryTemplate;
+    const bool isOtherModel =
+        IsSti() && !IsNoDevice() && model.GetText(ModelParameter::InquiryTemplate, "") != inquiryTemplate;
     const bool matches = !isOtherModel && StiDevice::Match(inquiryTemplate, mask, length);
     WriteDriverLogF("Match(\"%s\", \"%s\", %d) return %d", inquiryTemplate.c_str(), mask.c_str(), length, matches);
     WriteDriverLogF("%s ID = %d", inquiryTemplate.c_str(), GetTargetId());

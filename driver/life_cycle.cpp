@@ -127,11 +127,10 @@ static void ChooseTransferSize(Driver& d) {
 }
 
 static void ReadModelLimits(Driver& d) {
-    constexpr int BrightnessOfImageKinds[] = {1001, 1101, 1201}; // of the model's table
-    const bool hasBrightness =
-        std::ranges::any_of(BrightnessOfImageKinds, [&d](int id) { return d.GetModelLong(id, 0) != 0; });
+    const auto hasBrightness = [&d](int imageKind) { return d.ModelHas(ModelParameter::Brightness, imageKind); };
     d.m_BrightnessRange = {};
-    if (hasBrightness) d.m_BrightnessRange = {true, 1, d.m_lBrightnessMax, d.m_lBrightnessDefault};
+    if (hasBrightness(ImageKind::BiLevel) || hasBrightness(ImageKind::Grey) || hasBrightness(ImageKind::Colour))
+        d.m_BrightnessRange = {true, 1, d.m_lBrightnessMax, d.m_lBrightnessDefault};
     const auto largest = [](ResolutionC& tag) {
         const Choice choice = tag.GetChoice();
         return choice.GetRational(choice.GetCount() - 1);
@@ -279,6 +278,9 @@ void SDK_DRIVERC::EndDriver() {
 std::span<const DeviceListEntry> SDK_DRIVERC::GetDeviceList() const { return {}; }
 ModelTable SDK_DRIVERC::CreateModelTable() { return {GetModelParameterTable(), m_nModelStringId}; }
 int SDK_DRIVERC::GetModelLong(int id, int whenMissing) { return CreateModelTable().GetLong(id, whenMissing); }
+bool SDK_DRIVERC::ModelHas(int parameter, int imageKind) {
+    return GetModelLong(ModelParameter::OfKind(parameter, imageKind), 0) != 0;
+}
 
 // ---- The Still Image device, which other programs borrow ----
 

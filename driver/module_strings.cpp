@@ -1,10 +1,11 @@
 #include "driver/module_strings.h"
+#include "driver/scsi/model_parameters.h"
 
 // By string id. The model names end at the first missing number; an error text stands under its code without the sign.
 static constexpr platform::ModuleString Strings[] = {
-    {150, "Orvik TQ-7730X"},
-    {151, "Orvik TQ-3410"},
-    {152, "Orvik TQ-5520"},
+    {TQ7730X, "Orvik TQ-7730X"},
+    {TQ3410, "Orvik TQ-3410"},
+    {TQ5520, "Orvik TQ-5520"},
     {4400, "Scanner is not ready. (Power may have been cycled.) Try operation again."},
     {4401, "No page was found in the feeder."},
     {4408, "Scanner parameters are incorrect."},

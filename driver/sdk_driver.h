@@ -124,6 +124,7 @@ public:
     virtual std::span<const DeviceListEntry> GetDeviceList() const; // common: empty
     ModelTable CreateModelTable();                                  // view for the driver's model
     int GetModelLong(int id, int whenMissing);
+    bool ModelHas(int parameter, int imageKind = ImageKind::BiLevel); // its number is not 0
     void ReleaseStiDevice();
     void ReopenStiDevice();
 

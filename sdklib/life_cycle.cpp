@@ -39,15 +39,6 @@ int FindModelAtStart(const std::string& text) {
     return found;
 }
 
-// Of the models' parameter table
-enum Parameter {
-    InquiryLength = 12000,
-    InquiryTemplate = 12001,
-    InquiryMask = 12002,
-    SearchTimeout = 12003,
-    Timeout = 12004
-};
-
 void SetTimeout(SDKDriverBaseC& driver, int parameter, int whenMissing) {
     const ModelTable anyModel(driver.GetModelParameterTable(), FIRST_MODEL);
     driver.GetDevice().SetTimeout(anyModel.GetLong(parameter, whenMissing));
@@ -217,17 +208,18 @@ bool HasDefault(const TagRegistryEntry& entry) {
 void SDKDriverBaseC::InitializeDevice() {
     if (m_bDeviceInitialized) return;
     GetDevice().Initialize(0);
-    SetTimeout(*this, SearchTimeout, 1000);
+    SetTimeout(*this, ModelParameter::SearchTimeout, 1000);
     m_bDeviceInitialized = true;
 }
 bool SDKDriverBaseC::MatchesModel() {
+    using namespace ModelParameter;
     const ModelTable model(GetModelParameterTable(), m_nModelStringId);
     return GetDevice().Match(model.GetText(InquiryTemplate, ""), model.GetText(InquiryMask, ""),
                              model.GetLong(InquiryLength, 36));
 }
 bool SDKDriverBaseC::IsModelAccepted() {
     const ModelTable model(GetModelParameterTable(), m_nModelStringId);
-    return GetDevice().IsNoDevice() || IsDeviceAccepted(model.GetText(InquiryTemplate, ""));
+    return GetDevice().IsNoDevice() || IsDeviceAccepted(model.GetText(ModelParameter::InquiryTemplate, ""));
 }
 
 void SDKDriverBaseC::NewDriver() {
@@ -262,7 +254,7 @@ void SDKDriverBaseC::StartDriver() {
     constexpr unsigned Hour = 3'600'000;
     m_dwLastNoPageTick = GetTickCount() - Hour;
     FindScanner(*this);
-    SetTimeout(*this, Timeout, 25'000);
+    SetTimeout(*this, ModelParameter::Timeout, 25'000);
     GetModelCapabilities();
 
     IdentifyTags(*this);

@@ -1,10 +1,9 @@
 // The models of the family, and what tells one from the other
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/log/driver_log.h"
+#include "driver/scsi/model_parameters.h"
 
 namespace {
-enum Model : int { TQ7730X = 150, TQ3410, TQ5520 };
-
 constexpr DeviceListEntry Devices[] = {
     {"ORVIK TQ-7730X SCSI", TQ7730X, DeviceListEntry::Scsi}, {"ORVIK TQ-3410 SCSI", TQ3410, DeviceListEntry::Scsi},
     {"ORVIK TQ-5520 SCSI", TQ5520, DeviceListEntry::Scsi},   {"ORVIK TQ-7730X USB", TQ7730X, DeviceListEntry::Usb},

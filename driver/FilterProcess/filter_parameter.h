@@ -61,11 +61,8 @@ public:
     int BitsPerSample = 0, TrueSamplesPerPixel = 0;
     int UsedBitsPerSample = 0; // bits that carry data
     int Comp = 0;
-    Rational XRes, YRes;                              // dots per inch
-    Rational ImageWidthRatio{1}, ImageLengthRatio{1}; // its scale against the output
-    int UpperOffsetLine = 0, LowerOffsetLine = 0;     // lines above and below the page
-    int ScanPageWidth = 0, ScanPageLength = 0;        // the sheet; it lies in the middle of the sensor
-    int ImageSensorValidWidth = 0;                    // pixels
+    Rational XRes, YRes;                       // dots per inch
+    int ScanPageWidth = 0, ScanPageLength = 0; // the sheet
 
     // The page that is wanted
     int XPosition = 0, YPosition = 0, TrueWidth = 0, TrueLength = 0; // cut out of the sheet
@@ -80,12 +77,17 @@ public:
     int NegaPosi = 0;      // 2: judged for each page,
     int NegaPosiJudge = 0; // with this outcome
     int Brightness = 0;    // -3: automatic
-    int AEFaintAdjustment = 0;
     int TextEnhancedMode = 0, TextEnhancedBrightness = 0;
     int Margin = 0, BorderMode = 0, BoderMaginMM = 0;
     int CropDetect = 0, TransparencyType = 0;
     std::shared_ptr<DETECT_BARCODE_INFO> lpDetectBarcodeInfo; // null: no barcodes are wanted
     std::shared_ptr<ADDONINFO> lpAddonInfo;                   // null: no text goes into the image
+
+    // The steps heed these, but the data of this family needs none of them: they keep their values.
+    Rational ImageWidthRatio{1}, ImageLengthRatio{1}; // the scale of the data against the output
+    int UpperOffsetLine = 0, LowerOffsetLine = 0;     // lines above and below the page
+    int ImageSensorValidWidth = 0;                    // pixels; the sheet lies in the middle of the sensor
+    int AEFaintAdjustment = 0;
 
     int PaperWidth = 0, PaperLength = 0; // as the deskew left it in the top left corner; 0: not set straight
 

@@ -132,10 +132,7 @@ void ControlUpdate::SendControl(const PanelLibrary& library) {
     library.Notify(PanelNotice::Control, 0, &m_Info);
 }
 
-bool HasContrast(Driver& driver) {
-    constexpr int OfImageKind[] = {1002, 1102, 1202}; // parameters of the model
-    return driver.GetModelLong(OfImageKind[driver.GetImageKind()], 0) != 0;
-}
+bool HasContrast(Driver& driver) { return driver.ModelHas(ModelParameter::Contrast, driver.GetImageKind()); }
 
 // Brightness and contrast keep values below 1 for "automatic" and for named levels; a slider offers none of them.
 void ControlUpdate::DescribeLevel() {

@@ -58,10 +58,9 @@ bool MayBeginJob(Driver& d) {
 }
 
 void NoteNewJob(Driver& d, int buttons) {
-    constexpr int EveryStart = 1; // of TagBatchPartition
     if (!(buttons & PanelStart)) return void(d.m_NewJob = {});
     const bool isForHost = d.TagBatchPartition != 0 && d.DetectJobSep != JobSep::Off;
-    const bool withEachStart = isForHost && d.TagBatchPartition == EveryStart;
+    const bool withEachStart = isForHost && d.TagBatchPartition == BatchPartition::EveryStart;
     if (isForHost && !withEachStart) {
         buttons |= d.m_pKorPanel->GetState();
         if (buttons & PanelSeparation) d.m_pKorPanel->SetBatchSep(0);

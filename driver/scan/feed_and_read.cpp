@@ -56,8 +56,7 @@ bool SDK_DRIVERC::EraseLostPages() {
 
 // The operator puts paper in, or stops. The panel shows what is awaited.
 int SDK_DRIVERC::WaitForPaper(int interval) {
-    constexpr int AtPanel = 2; // where batches are parted
-    m_pKorPanel->SetPaperWait(MayBeginJob(*this) && TagBatchPartition == AtPanel);
+    m_pKorPanel->SetPaperWait(MayBeginJob(*this) && TagBatchPartition == BatchPartition::AtPanel);
     const int keys = WaitOnPanel(interval);
     m_pKorPanel->SetPaperWait(false);
     NoteNewJob(*this, keys);

@@ -3,9 +3,9 @@
 #include "driver/turn.h"
 #include "KorClassLib/rational.h"
 
-// The area and resolution that a window had when its batch began
+// The area that a window had when its batch began
 struct BatchScanSize {
-    Rational XPosition, YPosition, Width, Length, XResolution, YResolution;
+    Rational XPosition, YPosition, Width, Length;
 };
 
 // The settings that decide whether a page kept from the last scan can still be used

@@ -44,8 +44,7 @@ void SDK_DRIVERC::BuildBatchScanSize() {
     m_lBatchScanSizeRotation = TagRotationPage;
     const auto add = [this](int window) {
         const Selected selected(Window, window);
-        m_lpBatchScanSize.push_back(
-            {XPositionInch, YPositionInch, ImageWidthInch, ImageLengthInch, XResolution, YResolution});
+        m_lpBatchScanSize.push_back({XPositionInch, YPositionInch, ImageWidthInch, ImageLengthInch});
     };
     for (int window = 1; window <= WindowCountFront; ++window) add(window);
     for (int window = 1; window <= WindowCountBack; ++window) add(-window);

@@ -25,11 +25,12 @@ static void SetJobSep(LongTag& tag, int index, const int& mode) {
     d.TagBatchPartitionEx = 0x10000; // patch codes separate, if nothing else does
 }
 static Choice BatchPartitions(Driver& d) {
+    using namespace BatchPartition;
     const bool byPanel =
         d.m_bBatchPartitionPanel && (d.PanelMode.IsEnabled() || d.m_dwPanelFlags & PanelFlag::NoWindow);
     const bool automatic = d.m_bBatchPartitionAuto && d.NotSeparateButton != 1 && d.DocumentPlace != FlatbedPlace;
-    if (byPanel) return automatic ? List({0, 1, 2}) : List({0, 2});
-    return automatic ? List({0, 1}) : Single(0);
+    if (byPanel) return automatic ? List({None, EveryStart, AtPanel}) : List({None, AtPanel});
+    return automatic ? List({None, EveryStart}) : Single(None);
 }
 static void SetBatchPartition(LongTag& tag, int index, const int& value) {
     Driver& d = tag.driver;

@@ -5,6 +5,11 @@
 // Values of ManualFeedEx, which folds NotSeparateButton and FeedOption
 constexpr int StandardFeeding = 0, ManualFeeding = 1, PanelFeeding = 2, AutomaticFeeding = 3;
 
+// Values of TagBatchPartition: what parts the batches
+namespace BatchPartition {
+enum : int { None, EveryStart, AtPanel };
+}
+
 // TagReadPage and ScanSide fold place, sides, their order and blank pages into one code. The back first, but not both
 // sides: the back alone.
 namespace SidesCode {

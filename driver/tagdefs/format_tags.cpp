@@ -225,7 +225,7 @@ FormatTags::FormatTags(Driver& driver) :
     FillOrder(driver, {
         .name    = "FillOrder", .id = TagId::FillOrder,
         .choice  = Single(1),
-        .scan    = [](LongTag& tag, int) { return tag.driver.GetModelLong(3301, 1); } }),
+        .scan    = [](LongTag& tag, int) { return tag.driver.GetModelLong(ModelParameter::FillOrder, 1); } }),
 
     Dither(driver, {
         .name    = "Dither", .id = 1280, .saved = true, .sticky = false, .windows = Windows::EachIfSeveral,

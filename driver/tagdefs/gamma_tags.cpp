@@ -37,11 +37,11 @@ const GammaChannel* GammaChannel::Find(int code) {
 }
 
 // ---- The channel that is shown
-static bool HasColour(Driver& d) { return d.GetModelLong(1200, 0) != 0; }
+static bool HasColour(Driver& d) { return d.ModelHas(ModelParameter::Images, ImageKind::Colour); }
 static bool HasBack(Driver& d) { return (d.m_dwFeatures & ModelFeature::BothSides) != 0; }
 
 static Choice Channels(Driver& d) {
-    const bool grey = d.GetModelLong(1100, 0) != 0, colour = HasColour(d), back = HasBack(d);
+    const bool grey = d.ModelHas(ModelParameter::Images, ImageKind::Grey), colour = HasColour(d), back = HasBack(d);
     ChoiceValues codes;
     for (const GammaChannel& channel : channels) {
         const bool isGrey = (channel.code & ~Back) == Grey;

@@ -72,9 +72,8 @@ static int BackBrightnessOfFront(Driver& d) {
 }
 
 static int ReadContrast(LongTag& tag, int) {
-    constexpr int HasAutomaticContrast = 4101;
     Driver& d = tag.driver;
-    const bool automatic = d.ContrastAutoUser != 0 && d.GetModelLong(HasAutomaticContrast, 0) != 0;
+    const bool automatic = d.ContrastAutoUser != 0 && d.ModelHas(ModelParameter::AutomaticContrast);
     return automatic ? int(ContrastIsAuto) : d.ContrastManualUser;
 }
 static void WriteContrast(LongTag& tag, int, const int& value) {

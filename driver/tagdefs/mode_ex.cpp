@@ -26,11 +26,11 @@ static bool Has(Driver& d, int mode, Filter filter) {
 Choice ReadyModes(Driver& d) {
     const int limit = d.ModeLimit;
     const bool biLevelOnly = d.GetDialogLimits().Asks(DialogFlag::BiLevelOnly); // also by a modeless one
-    const bool grey = d.GetModelLong(1100, 0) != 0 && !biLevelOnly && !(limit & 0x80);
-    const bool colour = d.GetModelLong(1200, 0) != 0 && !biLevelOnly && !(limit & 0x800000);
-    const bool biLevel = (d.GetModelLong(1000, 0) != 0 && !(limit & 1)) || (!grey && !colour);
+    const bool grey = d.ModelHas(ModelParameter::Images, ImageKind::Grey) && !biLevelOnly && !(limit & 0x80);
+    const bool colour = d.ModelHas(ModelParameter::Images, ImageKind::Colour) && !biLevelOnly && !(limit & 0x800000);
+    const bool biLevel = (d.ModelHas(ModelParameter::Images, ImageKind::BiLevel) && !(limit & 1)) || (!grey && !colour);
     const bool smooth = d.FilterEnhancedColorInternal.IsEnabled();
-    const bool text = d.GetModelLong(1001, 0) != 0 && d.GetModelLong(4005, 0) != 0;
+    const bool text = d.ModelHas(ModelParameter::Brightness) && d.ModelHas(ModelParameter::AutomaticBrightness);
 
     ChoiceValues modes;
     const auto offer = [&](int mode, bool possible) {
@@ -57,7 +57,8 @@ std::string ReadyModeText(Driver& d, int mode) {
         if (Has(d, mode, TextEnhanced))
             return Translate(&d, d.m_lTextEnhancedMode == 1 ? "Advanced Text Enhancement" : "Text Enhanced");
         if (Has(d, mode, Asc)) return Translate(&d, "ASC");
-        if (pattern > 0) return Translate(&d, d.CreateModelTable().GetText(1050 + pattern, ""));
+        if (pattern > 0)
+            return Translate(&d, d.CreateModelTable().GetText(ModelParameter::HalftoneNames + pattern, ""));
     } else if (d.FilterEnhancedColorInternal.IsEnabled()) {
         if (Has(d, mode, SmoothColour)) return Translate(&d, "24-bit Smoothing Color");
         if (Has(d, mode, SmoothGrey)) return Translate(&d, "256-level Smoothing Gray");

@@ -54,6 +54,7 @@ static void LoadSetting(Driver& d, const CRegistryKey& key, SDKTagBaseC& tag) {
             tag.StoreText(text);
         });
     }
+    // Numbers come back as from a settings file, but each entry is read from the key.
     const auto read = [&](const char*, const char* value, const char*, char* buffer, int size, const char*) {
         if (isFollower()) return 0;
         const std::string text = ReadText(key, value);

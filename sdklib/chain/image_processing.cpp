@@ -121,8 +121,9 @@ static std::string ModuleFolder() {
     if (folder.ends_with('\\')) folder.pop_back();
     return folder + "\\TAVRO\\";
 }
-static void TellModule(HMODULE module, int value) {
-    if (const auto entry = FindFunction<void (*)(int)>(module, "PixMain2")) entry(value);
+enum ModuleUse : int { EndsUse = 0, BeginsUse = 768 };
+static void TellModule(HMODULE module, ModuleUse use) {
+    if (const auto entry = FindFunction<void (*)(int)>(module, "PixMain2")) entry(use);
 }
 
 ImageProcessing::ImageProcessing(SDKDriverBaseC& driver) : m_hModule(GetModuleHandleA("PIXIP.PXN")) {
@@ -131,7 +132,7 @@ ImageProcessing::ImageProcessing(SDKDriverBaseC& driver) : m_hModule(GetModuleHa
         m_bLoaded = m_hModule != nullptr;
     }
     if (m_hModule) {
-        TellModule(m_hModule, 768);
+        TellModule(m_hModule, BeginsUse);
         NameHelpFile(driver);
     }
     m_pObject = IsOn(driver.m_pTag5409) ? CreateIpObject(driver) : Create<IIpObject>(ObjectClass);
@@ -142,7 +143,7 @@ ImageProcessing::ImageProcessing(SDKDriverBaseC& driver) : m_hModule(GetModuleHa
 ImageProcessing::~ImageProcessing() {
     m_pObject.reset();
     if (!m_hModule) return;
-    TellModule(m_hModule, 0);
+    TellModule(m_hModule, EndsUse);
     if (m_bLoaded) FreeLibrary(m_hModule);
 }
 

@@ -75,7 +75,7 @@ template <auto Set> Answer ToTag(const Call& call) {
     return call.Id() >= FirstOwnTag && call.Id() <= LastOwnTag ? 0 : PassOn(call);
 }
 
-// A window and flags. Settings changed in the dialog do not bring about what hosts of old expect.
+// A window and flags. With UseOldAffects a new resolution resets the scan area, but not while a dialog is open.
 template <auto Operation> Answer Dialog(const Call& call) {
     struct Guard {
         explicit Guard(Driver& owner) : driver(owner) {

@@ -10,6 +10,7 @@
 
 namespace {
 using namespace ImageKind;
+using namespace ModelParameter;
 
 // Bits per sample, samples per pixel; a palette has a variant of 2 or more.
 constexpr int PixelType(int bits, int samples) { return samples << 8 | bits; }
@@ -20,8 +21,8 @@ bool IsStandardPixelType(int type) {
 }
 
 void ReadPixelTypes(const ModelTable& model, ModelCapabilities& out) {
-    const bool hasGrey = model.GetLong(1100, 0) != 0;
-    if (hasGrey || model.GetLong(1000, 0) != 0) {
+    const bool hasGrey = model.GetLong(OfKind(Images, Grey), 0) != 0;
+    if (hasGrey || model.GetLong(OfKind(Images, BiLevel), 0) != 0) {
         out.m_aSamplesPerPixel.push_back(1);
         out.m_aPixelTypes.push_back(PixelType(1, 1));
         out.m_aGrayBits.push_back(1);
@@ -38,7 +39,7 @@ void ReadPixelTypes(const ModelTable& model, ModelCapabilities& out) {
         out.m_aPixelTypes.push_back(PixelType(bits, 1));
         out.m_dwImageTypeMask |= bit;
     }
-    if (model.GetLong(1200, 0) == 0) return;
+    if (model.GetLong(OfKind(Images, Colour), 0) == 0) return;
     out.m_aSamplesPerPixel.push_back(3);
     const unsigned colourDepths = model.GetLong(1205, 0);
     for (int bits = 1; bits < 32; ++bits) {
@@ -73,9 +74,9 @@ void AddPalettes(const ModelTable& model, ModelCapabilities& out) {
 
 void ReadFormats(const ModelTable& model, ModelCapabilities& out) {
     for (int kind : {BiLevel, Grey, Colour}) {
-        out.m_aPhotometric[kind] = model.GetLong(1003 + 100 * kind, kind == BiLevel ? 0 : 1);
+        out.m_aPhotometric[kind] = model.GetLong(OfKind(1003, kind), kind == BiLevel ? 0 : 1);
         std::vector<int>& offered = out.m_aCompression[kind];
-        const int forms = model.GetLong(1004 + 100 * kind, 1);
+        const int forms = model.GetLong(OfKind(1004, kind), 1);
         if (forms & 0x01) offered.push_back(1);
         if (forms & 0x06) offered.push_back(3);
         if (forms & 0x08) offered.push_back(4);
@@ -84,10 +85,8 @@ void ReadFormats(const ModelTable& model, ModelCapabilities& out) {
         if (forms & 0x40) offered.push_back(6);
         out.m_bG3OneDim |= (forms & 0x02) != 0;
         out.m_bG3TwoDim |= (forms & 0x04) != 0;
-        out.m_bG4 |= (forms & 0x08) != 0;
         out.m_bBilevelJbig |= kind == BiLevel && (forms & 0x20);
         out.m_bGrayJbig |= kind == Grey && (forms & 0x20);
-        out.m_bJpeg |= (forms & 0x40) != 0;
         out.m_bGrayJpeg |= kind == Grey && (forms & 0x40);
     }
     const int planes = model.GetLong(1206, 1);
@@ -95,7 +94,7 @@ void ReadFormats(const ModelTable& model, ModelCapabilities& out) {
     if (planes & 4) out.m_aPlanarConfig.push_back(2);
     out.m_bChunkyDefault = planes & 1;
     for (int i = 0;; ++i) {
-        const std::string name = model.GetText(1050 + i, i == 0 ? "None" : "");
+        const std::string name = model.GetText(HalftoneNames + i, i == 0 ? "None" : "");
         if (name.empty()) break;
         out.m_pHalftones.push_back({name, i + 1, 0});
     }
@@ -114,19 +113,18 @@ void ReadResolutions(const ModelTable& model, ModelCapabilities& out) {
                                          model.GetLong(first + 3, 100)});
         } else {
             for (int id = first + 10; model.GetLong(id, 0) != 0; ++id) values.push_back(model.GetLong(id, 0));
-            out.m_aResCount[group] = static_cast<int>(values.size()) - 1;
         }
     }
     for (int kind : {BiLevel, Grey, Colour}) {
-        out.m_aPreviewRes[kind] = model.GetLong(1007 + 100 * kind, 0);
-        out.m_aPreviewMode[kind] = model.GetLong(1008 + 100 * kind, 0);
+        out.m_aPreviewRes[kind] = model.GetLong(OfKind(1007, kind), 0);
+        out.m_aPreviewMode[kind] = model.GetLong(OfKind(1008, kind), 0);
     }
 }
 
 void ReadBrightness(const ModelTable& model, ModelCapabilities& out) {
     for (int kind : {BiLevel, Grey, Colour}) {
-        out.m_bAutoBrightness[kind] = model.GetLong(1001 + 100 * kind, 1) != 0;
-        out.m_bAutoContrast[kind] = model.GetLong(1002 + 100 * kind, kind == BiLevel ? 0 : 1) != 0;
+        out.m_bAutoBrightness[kind] = model.GetLong(OfKind(Brightness, kind), 1) != 0;
+        out.m_bAutoContrast[kind] = model.GetLong(OfKind(Contrast, kind), kind == BiLevel ? 0 : 1) != 0;
     }
     out.m_lBrightnessMax = model.GetLong(4000, 255);
     out.m_lBrightnessDefault = model.GetLong(4002, 128);
@@ -310,6 +308,7 @@ int SDKDriverBaseC::GetRotatedAxisPixels(int axis, bool extent) {
     const int scannedAxis = IsAlongWidth(*this, axis) ? 1 : 0;
     if (extent) return GetAlignedAxisPixels(scannedAxis, true);
 
+    // Quarter turns between the two orientations. Half a turn mirrors the positions on both axes, a quarter on one.
     int turn = m_bAltRotation && scan % 2 == data - 1 ? (scan + 1) % 4 + 1 - data : scan - data;
     if (axis == 1) turn = -turn;
     const int position = GetAlignedAxisPixels(scannedAxis, false);

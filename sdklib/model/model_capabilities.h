@@ -48,7 +48,7 @@ struct ModelCapabilities {
 
     // Compression: values for each kind, and what any of them offers
     std::vector<int> m_aCompression[3];
-    bool m_bG3OneDim = false, m_bG3TwoDim = false, m_bG4 = false, m_bJpeg = false;
+    bool m_bG3OneDim = false, m_bG3TwoDim = false;
     bool m_bGrayJpeg = false, m_bGrayJbig = false, m_bBilevelJbig = false;
 
     // Page and scan area
@@ -66,8 +66,7 @@ struct ModelCapabilities {
     int m_lBrightnessMax = 0, m_lBrightnessDefault = 0, m_lContrastMax = 0;
 
     // Resolutions: horizontal for each kind, then vertical
-    int m_aResType[6]{}; // 0 range, 1 list, 2 as horizontal
-    int m_aResCount[6]{};
+    int m_aResType[6]{};                   // 0 range, 1 list, 2 as horizontal
     std::vector<Rational> m_aResValues[6]; // the default, then the list, or smallest, largest and step
     Rational m_aPreviewRes[3];
     int m_aPreviewMode[3]{};

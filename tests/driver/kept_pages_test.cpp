@@ -101,7 +101,7 @@ TEST_F(ScanParts, JamAtTheStartOfABatchTakesTheKeptPage) {
 
 TEST_F(ScanParts, ScanAreaOfAWindowComesBack) {
     BecomeScanThread();
-    const BatchScanSize area{1, 2, 3, 4, 300, 300}, back{{1, 2}, 1, 2, 3, 300, 300};
+    const BatchScanSize area{1, 2, 3, 4}, back{{1, 2}, 1, 2, 3};
     driver.m_lpBatchScanSize = {area, area, back};
     driver.WindowCountFront = 2;
     const auto restore = [&](int window) {

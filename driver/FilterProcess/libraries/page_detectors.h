@@ -1,10 +1,12 @@
-// korip's detectors of blank pages and patch codes. Each object serves one question.
+// korip's detectors of blank pages and patch codes. Each object serves one question; one made without values only tells
+// which image it needs.
 #pragma once
 #include "driver/FilterProcess/libraries/filter_library.h"
 #include "platform/makers/korip_page_tests.h"
 
 class CBlankPageDetect : public CDetectBase {
 public:
+    CBlankPageDetect() = default;
     CBlankPageDetect(int perMille, int slice, bool whiteIsZero);
     int GetTagId() const override;
     bool IsBlank(const IMAGEINFO& image) const;
@@ -16,6 +18,7 @@ private:
 
 class CPatchCodeDetect : public CDetectBase {
 public:
+    CPatchCodeDetect() = default;
     CPatchCodeDetect(int edge, int allowedCodes) : m_Record{.edge = edge, .allowed = allowedCodes} {}
     int GetTagId() const override;
 

@@ -47,7 +47,7 @@ void SDK_DRIVERC::RestoreScanArea(int window) {
     if (TagRotationPage != m_lBatchScanSizeRotation) {
         m_lBatchScanSizeRotation = TagRotationPage;
         const PaperSizeInfo paper = GetPaperSize();
-        size = {0, 0, paper.OutWidth, paper.OutLength, XResolution, YResolution};
+        size = {0, 0, paper.OutWidth, paper.OutLength};
     }
     BatchScanSize area = size;
     const bool isMeasured = TagAutoSize != 0 && Side().area.bSizeNotice;

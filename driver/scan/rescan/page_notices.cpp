@@ -46,7 +46,7 @@ void ReScanPatchCodeNotice(Driver& d) {
     WriteDriverLog("ReScanPatchCodeNotice Start");
     const bool asFed = IsCopyAsFed(d);
     CPageImageBuffer copy;
-    ReScanCopy(d, CPatchCodeDetect(0, 0).GetParam(), asFed, copy);
+    ReScanCopy(d, CPatchCodeDetect().GetParam(), asFed, copy);
     DetectPatchCodeSeparator(d, copy, asFed);
 }
 
@@ -54,7 +54,7 @@ void ReScanBlankSkipCodeNotice(Driver& d) {
     if (!SkipsBlankPages(d)) return;
     WriteDriverLog("ReScanBlankSkipCodeNotice START");
     CPageImageBuffer copy;
-    ImageRequest form = CBlankPageDetect(20, 128, false).GetParam();
+    ImageRequest form = CBlankPageDetect().GetParam();
     // Deskew cuts it anew. Patch codes are looked for in it too, and need black and white.
     if (d.Deskew != 0 && !SeparatesByPatchCode(d)) form = WithShades(d, form);
     ReScanCopy(d, form, IsCopyAsFed(d), copy);

@@ -9,7 +9,7 @@ enum class Notice {
     Size = 20,
     PatchCode = 40,
     BlankSkip = 60,  // leaves its copy in the side's buffer
-    Thumbnail = 100, // only asks for the image
+    Thumbnail = 100, // only asks for the image; no scan needs it
 };
 
 // False: no setting asks for an analysis, and nothing was done. prescan: a size by the scanner needs no page image.

@@ -6,6 +6,7 @@
 #include "driver/FilterProcess/libraries/page_detectors.h"
 #include "driver/FilterProcess/libraries/width_detect.h"
 #include "driver/log/driver_log.h"
+#include "driver/scan/rescan/common_scan_mode.h"
 #include "driver/scan/rescan/rescan_commands.h"
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/sdk_driver.h"
@@ -123,8 +124,8 @@ std::vector<ImageRequest> CopiesToCome(Driver& d, const CFilterParams& requests)
     for (int index = 0; index < requests.GetCount(); ++index)
         if (!requests.HasPage(index)) copies.push_back(requests.GetParam(index));
     if (IsSizeFoundInImage(d)) copies.push_back(CWidthDetect().GetParam());
-    if (SeparatesByPatchCode(d)) copies.push_back(CPatchCodeDetect(0, 0).GetParam());
-    if (SkipsBlankPages(d)) copies.push_back(CBlankPageDetect(20, 128, false).GetParam());
+    if (SeparatesByPatchCode(d)) copies.push_back(CPatchCodeDetect().GetParam());
+    if (SkipsBlankPages(d)) copies.push_back(CBlankPageDetect().GetParam());
     if (ReadsBarcodes(d)) copies.push_back(CBarcodeDetect().GetParam());
     if (d.RecognizeDirection != 0) copies.push_back(CDirectionDetect().GetParam());
     return copies;

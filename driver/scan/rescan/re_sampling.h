@@ -24,6 +24,7 @@ enum BiLevelMode { PlainBiLevel, EnhancedText, Dithered }; // how a request for 
 // SCAN, or RESCAN of the side in work once the sheet is kept. Without a request: in the form of the selected window.
 void AskForImage(SDK_DRIVERC& driver, const ImageRequest* request = nullptr, BiLevelMode biLevelMode = PlainBiLevel);
 void ReScanPage(SDK_DRIVERC& driver); // asks for the host's image of a kept side, unless that is buffered
+
+// RESCAN and SCAN with the common scan mode; no scan needs these two
 void ReScanWindow(SDK_DRIVERC& driver, int resolution, int samples, int bits);
-// SCAN with the common scan mode; no scan needs it
 void ReScanScanAhead(SDK_DRIVERC& driver, const ImageRequest& request);

@@ -4,7 +4,6 @@
 
 class SDK_DRIVERC;
 
-void ReScanDefineScanMode(SDK_DRIVERC& driver, bool batch);
 // Neither sends anything unless the sheet is re-sampled.
 void ReScanSCSI_Scan(SDK_DRIVERC& driver, bool front); // RESCAN: the side is sent again, as its window says
 void ReSamplingEnd(SDK_DRIVERC& driver, bool front);   // DISCARD: the scanner lets the side go
