@@ -171,9 +171,7 @@ public:
     // driver/scan/scan_steps.cpp
     void ScanPageStartProc(int flags);
     bool ScanPageLoadedProc(int flags);
-    void PreScanPageStart(int flags);
-    bool ScanPageStartEnd(); // true: the page start ends here
-    void EndScanAhead();     // the host gets what was scanned, and goes on page by page
+    void EndScanAhead(); // the host gets what was scanned, and goes on page by page
 
     // driver/scan/batch.cpp
     void CheckElapsedTime(); // PixError::NoPage where the operator has stopped the stack

@@ -1,6 +1,6 @@
 // scan: scans what lies in the feeder and writes each page as a file
 #include "host/page_files.h"
-#include "platform/scanner/sheets.h"
+#include "platform/scanner/scanner.h"
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
@@ -18,14 +18,13 @@ constexpr const char* Usage =
     "     [--tags] [--help]\n"
     "  --sheets      folder of pictures that lie in the scanner's feeder\n"
     "  --out         folder for the pages (default: out); those that lie there stay\n"
-    "  --model       TQ-7730X, TQ-3410 or TQ-5520\n"
+    "  --model       the scanner, one of those below\n"
     "  --connection  \"SCSI 3\", or the name of a USB device\n"
     "  --set         a setting by its name and the text of its choice\n"
     "  --tags        lists the settings: name, value, what is allowed now, what they do\n";
 
 constexpr const char* SheetsVariable = "SCANNER_SHEETS";
 constexpr const char* Maker = "Orvik ";
-constexpr const char* Models[] = {"TQ-7730X", "TQ-3410", "TQ-5520"};
 
 struct Options {
     std::string out = "out", model, connection, format = "png";
@@ -50,7 +49,7 @@ std::pair<std::string, std::string> SplitSetting(const std::string& text) {
 
 // Other programs know a scanner that is in use by its exact name.
 std::string FindModel(const std::string& text) {
-    for (const std::string model : Models)
+    for (const std::string model : platform::Products)
         for (const std::string& name : {model, Maker + model})
             if (strcasecmp(name.c_str(), text.c_str()) == 0) return Maker + model;
     throw UsageError("There is no model \"" + text + "\"");
@@ -201,7 +200,9 @@ void Scan(Driver& driver, const TagList& tags, PageWriter& writer) {
 
 int Run(const Options& options) {
     if (options.help) {
-        std::cout << Usage;
+        std::cout << Usage << "Scanners:";
+        for (const char* const model : platform::Products) std::cout << ' ' << model;
+        std::cout << '\n';
         return 0;
     }
     if (!options.listTags) KeepFromSheets(options.out);

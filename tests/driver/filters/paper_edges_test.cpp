@@ -208,6 +208,39 @@ TEST(PaperEdges, InBlackAndWhiteADarkPictureAtTheHeadIsKept) {
     EXPECT_EQ(std::pair(box->y, box->height), std::pair(0, Length));
 }
 
+// Light spots and stripes on black, straight and slanted, up to the image's borders. What is found is also turned, as
+// the deskew does it.
+TEST(PaperEdges, LieInTheImageWhateverItShows) {
+    std::minstd_rand random;
+    const auto below = [&](int end) { return int(random() % unsigned(end)); };
+    for (int i = 0; i < 6000; ++i) {
+        const int depth = std::array{1, 8, 24}[i % 3], width = 1 + below(40), height = 1 + below(40);
+        const int lineBytes = (width * depth + 7) / 8;
+        std::vector<std::uint8_t> pixels(size_t(lineBytes) * height), turned = pixels;
+        for (int spots = 1 + below(3); spots > 0; --spots) {
+            const int left = below(width), top = below(height), length = 1 + below(width), lean = below(5) - 2;
+            for (int y = top, bottom = std::min(top + 1 + below(height), height); y < bottom; ++y) {
+                const int first = std::clamp(left + lean * (y - top), 0, width) * depth;
+                const int end = std::clamp(left + length + lean * (y - top), 0, width) * depth;
+                for (int bit = first; bit < end; ++bit) pixels[size_t(y) * lineBytes + bit / 8] |= 0x80 >> bit % 8;
+            }
+        }
+        const platform::Raster image{pixels.data(), lineBytes, width, height, depth};
+        const platform::PageArea whole{0, 0, width, height, i % 2 == 0};
+        if (const auto box = FindPaperBox(image, whole)) {
+            ASSERT_TRUE(box->width > 0 && box->height > 0 && std::abs(box->edges.slope) < 1) << i;
+            ASSERT_TRUE(box->x >= 0 && box->x + box->width <= width) << i;
+            ASSERT_TRUE(box->y >= 0 && box->y + box->height <= height) << i;
+        }
+        if (auto paper = FindPaper(image, whole)) {
+            ASSERT_TRUE(paper->width > 0 && paper->height > 0) << i;
+            paper->width = std::min(paper->width, width);
+            paper->height = std::min(paper->height, height);
+            CopyPaperUpright({turned.data(), lineBytes, width, height, depth}, image, *paper);
+        }
+    }
+}
+
 TEST(PaperEdges, WhereNoGroundShowsDarkPrintIsNoEdge) {
     CrookedPaper paper = PaperWith(0, [](double x, double y) { return x > 50 && x < 300 && y < 20 + x / 10; });
     paper.ground = 0;
