@@ -21,6 +21,7 @@ constexpr const char* Usage =
     "  --model       the scanner, one of those below\n"
     "  --connection  \"SCSI 3\", or the name of a USB device\n"
     "  --set         a setting by its name and the text of its choice\n"
+    "  --format      png (default) and pnm: a file for each page; tiff: one for each job\n"
     "  --tags        lists the settings: name, value, what is allowed now, what they do\n";
 
 constexpr const char* SheetsVariable = "SCANNER_SHEETS";
@@ -230,7 +231,7 @@ int Run(const Options& options) {
 static int RunAndTell(int count, char** words) {
     try {
         const int status = Run(ReadOptions(count, words));
-        if (!std::cout.flush()) throw std::runtime_error("The output cannot be written");
+        if (!std::cout.flush()) throw std::runtime_error("Cannot write to the standard output");
         return status;
     } catch (const UsageError& error) {
         std::cerr << error.what() << "\n--help lists the options.\n";

@@ -240,7 +240,7 @@ TEST_F(ScanProgram, SaysWhatIsAllowed) {
         {"--set WindowCountFront=3", 1, "Allowed: 1, 2."},
         {"--set TagBlankSkip=2", 1, "Allowed: 0, 1."},
         {"--help", 0, "scan [--sheets DIR]"},
-        {"--help 2>&1 >/dev/full #", 1, "The output cannot be written\n"},
+        {"--help 2>&1 >/dev/full #", 1, "Cannot write to the standard output\n"},
         {"--set YieldProc=1", 1, "There is no setting \"YieldProc\""},
         {"--format gif", 2, "The format can be png, tiff or pnm, not \"gif\""},
         {"--sheets nowhere", 2, "There is no folder nowhere"},
