@@ -126,6 +126,22 @@ SheetLayout ReadLayout(Driver& driver, const TagList& tags) {
             .backWindows = read("WindowCountBack")};
 }
 
+// The user may have chosen a part of the page. What lies around it is not missed.
+bool TakesWholePage(Driver& driver, const TagList& tags) {
+    const auto change = [&](const char* name) {
+        const TagFacts& tag = tags.Find(name);
+        return driver.GetLong(tag) - driver.GetLongDefault(tag);
+    };
+    return change("XPosition") == 0 && change("YPosition") == 0 && change("ImageWidth") >= 0 &&
+           change("ImageLength") >= 0 && change("Marginmm") >= 0;
+}
+
+size_t NameCutSheets() {
+    const std::vector<std::string> sheets = platform::TakeCutSheets();
+    for (const std::string& sheet : sheets) std::cerr << sheet << ": larger than the page: its edges are cut off\n";
+    return sheets.size();
+}
+
 // Among the sheets the pages would replace pictures, and be fed with the next scan. Folders within are never fed.
 void KeepFromSheets(const std::string& out) {
     const char* const sheets = std::getenv(SheetsVariable);
@@ -152,7 +168,10 @@ void ListenForStop() {
         if (std::signal(number, Stop) == SIG_IGN) std::signal(number, SIG_IGN); // as behind `nohup`
 }
 
-void Scan(Driver& driver, PageWriter& writer, PageCounter counter) {
+void Scan(Driver& driver, const TagList& tags, PageWriter& writer) {
+    PageCounter counter(ReadLayout(driver, tags), writer.LastSheet());
+    const bool edgesAreMissed = TakesWholePage(driver, tags);
+    size_t cutSheets = 0;
     PageReader reader(driver);
     bool hadPaper = false;
     for (Page page; reader.Read(page); hadPaper = true) {
@@ -164,12 +183,19 @@ void Scan(Driver& driver, PageWriter& writer, PageCounter counter) {
         } else {
             counter.EndSheet();
         }
-        if (page.separates) std::cout << "separator\n";
+        if (page.separates) {
+            std::cout << "separator\n";
+            writer.Finish();
+        }
         std::cout.flush();
+        if (edgesAreMissed) cutSheets += NameCutSheets();
         driver.Check(Stopped());
     }
     writer.Finish();
     if (!hadPaper) driver.Check(NoPage);
+    if (edgesAreMissed) cutSheets += NameCutSheets(); // the last one has left the scanner
+    if (cutSheets)
+        std::cerr << "Larger than the page: " << cutSheets << ". --set TagAutoSize=1 alone takes each sheet whole.\n";
 }
 
 int Run(const Options& options) {
@@ -194,9 +220,7 @@ int Run(const Options& options) {
     TakeFolder(options.out);
     ListenForStop();
     driver.Send(Message::SetLong, tags.IdOf("YieldProc"), reinterpret_cast<const void*>(Stopped));
-    Scan(driver, *writer, PageCounter(ReadLayout(driver, tags), writer->LastSheet()));
-    if (const int cut = platform::SheetsCut())
-        std::cerr << "Larger than the page: " << cut << ". --set TagAutoSize=1 alone takes each sheet whole.\n";
+    Scan(driver, tags, *writer);
     const int leftOut = platform::PicturesLeftOut();
     if (leftOut) std::cerr << "Not scanned: " << leftOut << ". Each is named above.\n";
     return leftOut ? 1 : 0;
@@ -205,7 +229,9 @@ int Run(const Options& options) {
 
 static int RunAndTell(int count, char** words) {
     try {
-        return Run(ReadOptions(count, words));
+        const int status = Run(ReadOptions(count, words));
+        if (!std::cout.flush()) throw std::runtime_error("The output cannot be written");
+        return status;
     } catch (const UsageError& error) {
         std::cerr << error.what() << "\n--help lists the options.\n";
         return 2;

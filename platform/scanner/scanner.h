@@ -166,7 +166,7 @@ private:
     std::array<std::uint8_t, SenseSize> m_Sense; // of the latest failure, until it is read
 
     PanelKeys m_HeldKeys;
-    PanelKeys m_PressedKeys;
+    std::vector<PanelKeys> m_PressedKeys; // since the panel was read
     std::vector<Fault> m_Faults;
     bool m_UnitAttention = false;
     int m_NotReady = 0;

@@ -55,9 +55,9 @@ struct ScanSession {
     unsigned m_dwScanFlags = 0;
     int m_dwPagesToScan = 0;
 
-    // Where the page loop begins. A sheet that the scanner keeps was scanned for both sides, and gives each in windows
-    // of its own, whatever ScanType says by now.
-    enum NextSide { FromFeeder, FirstOfKeptSheet, SecondOfKeptSheet };
+    // Where the page loop begins. A sheet that the scanner keeps gives the sides for which it was scanned, each in
+    // windows of its own, whatever ScanType says by now.
+    enum NextSide { FromFeeder, OnlyOneOfKeptSheet, FirstOfKeptSheet, SecondOfKeptSheet };
 
     // The page loop's own. Behind a separator it can leave out the sheet's image, and simulate an empty feeder.
     int m_iNumberOfPages = 0, m_nDetectJobSep = 0; // sides that are still to come, -1 without limit; JobSep
