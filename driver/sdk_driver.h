@@ -177,8 +177,8 @@ public:
     void CheckElapsedTime(); // PixError::NoPage where the operator has stopped the stack
 
     // driver/scan/page_sequence.cpp
-    void PageScan(int procCode);
-    void AskForPage(); // SCAN, or RESCAN of a kept sheet; loads one that is not loaded
+    void PageScan(int procCode); // gets the next page ready, as far as that step needs it
+    void AskForPage();           // SCAN, or RESCAN of a kept sheet; loads one that is not loaded
 
     // driver/scan/feed_and_read.cpp
     void InitializeScanner();  // ready, eject; gives up quietly after ten tries

@@ -173,6 +173,8 @@ int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, const TranStatus& transfer) {
     return code;
 }
 
+// ---- For a scanner that no family describes. The models have their own: no scan needs these. ----
+
 // Whole lines, an even number of them, in the units that a transfer must have
 TranStatus SDK_DRIVERC::ReadTransferByteCalc(int budget, const ImageForm& form) {
     const int samples = form.samples > 0 ? form.samples : int(SamplesPerPixel);

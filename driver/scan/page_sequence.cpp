@@ -157,9 +157,10 @@ void SDK_DRIVERC::PageScan(int procCode) {
             RefreshSide();
             const int window = Window;
             if (!m_bPageFed && (window == 0 || window == 1) && !isRepeated) FeedPage();
-            const bool isJudged = m_ReSampling == ReSampling::Off;
+            const bool needsNoCopies = m_ReSampling == ReSampling::Off;
             std::unique_ptr<CFilterParams> requests;
-            if (procCode != Continuation || isRepeated || !isJudged) requests = JudgePage(*this, procCode, isRepeated);
+            if (procCode != Continuation || isRepeated || !needsNoCopies)
+                requests = JudgePage(*this, procCode, isRepeated);
             m_nSimulatedNoPages = 0;
             isReady = PreparePage(*this, procCode, std::move(requests));
             isRepeated = false;
