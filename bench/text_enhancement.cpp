@@ -19,5 +19,5 @@ double GetRatio() {
         [&] { platform::PixPtr(pixBackgroundNormSimple(page.get(), nullptr, nullptr)); });
 }
 
-[[maybe_unused]] const bool registered = bench::Add("text.enhancement", 1, GetRatio);
+[[maybe_unused]] const bool registered = bench::Add("text.enhancement", 1.5, GetRatio);
 } // namespace
