@@ -34,6 +34,7 @@ PixPtr Darkest(const PixPtr& tiles, int around) { return Owned(pixErodeGray(tile
 
 PixPtr Eroded(const PixPtr& mask, int around) { return Owned(pixErodeBrick(nullptr, mask.get(), around, around)); }
 
+// 0 beyond the edge, as one map may have a tile more than another
 int At(const PixPtr& tiles, int x, int y) {
     l_uint32 value = 0;
     pixGetPixel(tiles.get(), x, y, &value);
@@ -112,7 +113,8 @@ PixPtr DarkLevels(PIX* grey, const Tiles& tiles, int level) {
     PIX* found = nullptr;
     pixGetBackgroundGrayMap(grey, nullptr, TileWidth, TileHeight, DarkestPaper, PaperInTile, &found);
     const PixPtr paper(found); // none: all is darker
-    const PixPtr lightening(paper ? pixGetInvBackgroundMap(paper.get(), Paper, SmoothedAcross, SmoothedDown) : nullptr);
+    const PixPtr lightening =
+        paper ? Owned(pixGetInvBackgroundMap(paper.get(), Paper, SmoothedAcross, SmoothedDown)) : PixPtr();
     const int width = (pixGetWidth(grey) + TileWidth - 1) / TileWidth,
               height = (pixGetHeight(grey) + TileHeight - 1) / TileHeight;
     const PixPtr darkPaper = DarkPaper(tiles);
