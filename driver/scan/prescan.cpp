@@ -107,9 +107,9 @@ void PanelPrescan::FilterPage() {
     d.SetupImageParameter(parameter);
     if (parameter.GetInputSync() == 0 || parameter.Length == 0) ThrowError(PixError::EmptyImage);
     d.GetEndorserString(&parameter);
-    if (d.Margin != 0 && parameter.Margin >= 0) {
+    if (d.Margin != 0 && d.Marginmm >= 0) { // the size that was found is smaller by a negative one already
         parameter.BorderMode = BorderIsMargin;
-        parameter.BoderMaginMM = parameter.Margin * 1000 / d.XResolution.Dpi() * 255 / 10000;
+        parameter.BoderMaginMM = d.Marginmm;
     }
     FilterPageData(d, page, parameter);
     if (!page.pPage) ThrowError(PixError::Software);

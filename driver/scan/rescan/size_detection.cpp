@@ -27,9 +27,12 @@ AreaPixels DetectedSizeToPixels(const CHardPaperSize& sheet, int xResolution, in
             ToPixels(sheet.ratWidth, xResolution), ToPixels(sheet.ratLength, yResolution)};
 }
 
-void NoteWholeSheet(Driver& d, int xResolution, int yResolution) {
-    const AreaPixels sheet = DetectedSizeToPixels(d.m_HardPaperSizeDetect, xResolution, yResolution);
-    d.Side().area = {0, 0, sheet.Width, sheet.Length, xResolution, yResolution, true};
+// The page is the whole sheet, in its own pixels: a coarse copy must not cost it its edge.
+void NoteWholeSheet(Driver& d) {
+    const int x = d.XResolution.Dpi(), y = d.YResolution.Dpi();
+    const AreaPixels sheet = DetectedSizeToPixels(d.m_HardPaperSizeDetect, x, y);
+    d.Side().area = {0, 0, sheet.Width, sheet.Length, x, y, true};
+    d.RestoreScanArea(d.Window);
 }
 
 // Until the size is known, the scanner sends the measured area whatever the window says, turned as the window says.
@@ -56,27 +59,14 @@ SheetImage DetectHardwareSize(Driver& d, const ImageRequest& form) {
     d.m_HardPaperSizeDetect.bValid = true;
     if (d.IsReSampled() && !d.GetReSamplingAutoSizeOnly())
         CutToScan(d.m_HardPaperSizeDetect, d.m_WindowRect.of(d.m_bKor_Front));
-    NoteWholeSheet(d, form.lXResolution, form.lYResolution);
+    AreaPixels sheet = DetectedSizeToPixels(d.m_HardPaperSizeDetect, form.lXResolution, form.lYResolution);
+    if (sheet.Width < 1 || sheet.Length < 1) ThrowError(PixError::Software);
+    NoteWholeSheet(d); // the area of the sheet before may lie beside this one
 
     const bool isSideways = d.m_nSideRotation.of(d.m_bKor_Front).IsSideways();
-    int width = d.Side().area.lWidth, lines = d.Side().area.lLength;
-    if (isSideways) std::swap(width, lines);
-    if (width < 1 || lines < 1) ThrowError(PixError::Software);
+    if (isSideways) std::swap(sheet.Width, sheet.Length);
+    const int width = sheet.Width, lines = sheet.Length;
     return {width, lines, WholeBytes(1LL * width * form.lBps * form.lSpp, 1), isSideways};
-}
-
-// The area that was found, in pixels of the page as it is set now
-void ApplyDetectedArea(Driver& d) {
-    ScanAreaRecord& area = d.Side().area;
-    if (!area.bSizeNotice) return;
-    const int x = d.XResolution.Dpi(), y = d.YResolution.Dpi();
-    area.lWidth = ScaledPixels(area.lWidth, x, area.lXResolution);
-    area.lLength = ScaledPixels(area.lLength, y, area.lYResolution);
-    area.lX = ScaledPixels(area.lX, x, area.lXResolution);
-    area.lY = ScaledPixels(area.lY, y, area.lYResolution);
-    area.lXResolution = x;
-    area.lYResolution = y;
-    d.RestoreScanArea(d.Window);
 }
 
 // ---- By the scanner ----
@@ -116,8 +106,7 @@ void CutToSheet(Driver& d, const SheetImage& sheet, const ImageRequest& form, CP
         page.bImageFilterDone = page.bProcessAgain = true;
         SaveDebugImage(*page.pPage, "sizedetect");
     }
-    NoteWholeSheet(d, d.XResolution.Dpi(), d.YResolution.Dpi()); // a coarse copy must not cost the page its edge
-    ApplyDetectedArea(d);
+    NoteWholeSheet(d);
 }
 
 // ---- By the image ----
@@ -181,7 +170,7 @@ void FindPaperInCopy(Driver& d, const SheetImage& sheet, const ImageRequest& for
     const AreaPixels page = InPagePixels(area, sheet, resolution, d, pageResolution);
     d.Side().area = {page.X, page.Y, page.Width, page.Length, pageResolution, pageResolution, true, true};
     StoreDetectedArea(d, page, pageResolution);
-    ApplyDetectedArea(d);
+    d.RestoreScanArea(d.Window);
     EraseSideInWork(d);
 }
 
@@ -215,7 +204,6 @@ void FindPaperInPage(Driver& d, const SheetImage& sheet, CPageImageBuffer& page)
     FilterPageData(d, page, found);
     if (page.pPage->GetHeight() > sheet.lines) page.pPage->SetHeight(sheet.lines);
     SaveDebugImage(*page.pPage, "sizedetect");
-    ApplyDetectedArea(d);
 }
 
 void ImageScanSizeDetect(Driver& d, CPageImageBuffer& page) {

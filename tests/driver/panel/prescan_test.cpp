@@ -1,4 +1,5 @@
 // The operator looks at a sheet in the prescan viewer before the host gets it
+#include "tests/driver/filters/crooked_paper.h"
 #include "tests/driver/panel/panel_host.h"
 #include <future>
 
@@ -206,6 +207,20 @@ TEST(Prescan, TakenPictureKeepsTheSettingsThatMadeIt) {
         EXPECT_EQ(Count(host.scanner, "RESCAN"), 2);
         EXPECT_EQ(host.Get("Brightness"), 60) << asksForPaper;
     }
+}
+
+TEST(Prescan, TakenPictureHasTheWholeMarginAroundItsPaper) {
+    const auto scan = [](int millimetres, bool usesViewer) {
+        PanelHost host;
+        host.Choose("TagAutoSize=1, TagAutoSizeMedthod=1, BitsPerSample=8");
+        host.Set("Marginmm", millimetres);
+        host.scanner.AddSheet(CrookedSheet({.ground = 12}));
+        host.Set("TagPreScan", usesViewer);
+        if (usesViewer) panel::UseViewer([](panel::Viewer&) { return korpanel::PrescanImageTaken; });
+        return Looks(host.ScanAll());
+    };
+    for (const int millimetres : {1, 5, -3})
+        EXPECT_EQ(scan(millimetres, true), scan(millimetres, false)) << millimetres;
 }
 
 TEST(Prescan, EachDriverOfAProgramHasItsOwnViewer) {

@@ -122,6 +122,20 @@ TEST(AutomaticSizes, MarginEndsWithTheMeasuredSheet) {
     }
 }
 
+TEST(AutomaticSizes, NarrowSheetBehindPaperThatLayFartherIn) {
+    for (const char* const others : {"", ", RecognizeDirection=1", ", Deskew=1"}) {
+        SCOPED_TRACE(others);
+        MarkedScans host(std::string("TagAutoSize=1, TagAutoSizeMedthod=1") + others);
+        const CrookedPaper narrow{.width = 30, .length = 60};
+        host.scanner.AddSheet(MarkedSheet(1, 2, OnGround(Small, 40)));
+        host.scanner.AddSheet(MarkedSheet(3, 4, narrow));
+        const std::vector<DeliveredPage> pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 2u);
+        ExpectSize(pages[0], Small.width, Small.length, ByImage);
+        ExpectSize(pages[1], narrow.width, narrow.length, ByImage);
+    }
+}
+
 // In black and white only its label would show. The crooked sheet before it is blank.
 TEST(AutomaticSizes, DarkPaperKeepsItsSize) {
     CrookedPaper envelope = OnGround(Wide, 5);
