@@ -38,9 +38,13 @@ void Probe(const Raster& image, EdgeName name, Edge& edge, int line, int lightes
 bool IsUpright(EdgeName name) { return name == Left || name == Right; }
 int SizeAcross(const Raster& image, EdgeName name) { return IsUpright(name) ? image.width : image.height; }
 
+int LightnessAt(const Raster& image, EdgeName name, int along, int across) {
+    return IsUpright(name) ? image.Lightness(across, along) : image.Lightness(along, across);
+}
+
 int ToneAt(const Raster& image, EdgeName name, int along, int across) {
+    if (image.depth != 1) return LightnessAt(image, name, along, across);
     const bool isUpright = IsUpright(name);
-    if (image.depth != 1) return isUpright ? image.Lightness(across, along) : image.Lightness(along, across);
     constexpr int Length = 11, Depth = 3;
     struct Span {
         int first, end;
