@@ -121,8 +121,8 @@ private:
     void GiveToLetter(const Box& mark) {
         Nearest inColumn, inLine;
         const int reach = m_Largest / 2 + 1; // farther from its letter no mark stands
-        const Box around{mark.left - std::min(reach + m_Largest, LargestLetter), mark.top - reach - m_Largest,
-                         mark.right + std::min(reach, LargestLetter / 2), mark.bottom + reach};
+        const Box around{mark.left - reach - m_Largest, mark.top - reach - m_Largest, mark.right + reach,
+                         mark.bottom + reach};
         ForEachThatBeginsIn(around, [&](Letter& letter) {
             if (mark == letter) return;
             const int aside = std::max(letter.left - mark.right, mark.left - letter.right);
