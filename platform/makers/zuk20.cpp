@@ -154,9 +154,10 @@ std::optional<int> FindTurn(PIX* page) {
     Text turnedLeft(std::move(print));
 
     const Votes lines{asItLies.FindLines(), turnedLeft.FindLines()};
+    if (!lines.AreSure()) return {};
     const bool isOnSide = lines.no > lines.yes;
     const Votes marks = (isOnSide ? turnedLeft : asItLies).CountMarks();
-    if (!lines.AreSure() || !marks.AreSure()) return {};
+    if (!marks.AreSure()) return {};
     return (isOnSide ? 90 : 0) + (marks.yes > marks.no ? 0 : 180);
 }
 
