@@ -45,7 +45,7 @@ int FindPatchCode(Driver& d, CPageImageBuffer& page, bool assumeUpright) {
 bool DetectPatchCodeSeparator(Driver& d, CPageImageBuffer& page, bool assumeUpright) {
     if (d.IsFirstScanSide()) {
         const int code = page.pPage ? FindPatchCode(d, page, assumeUpright) : 0;
-        d.m_Patch.Note(code, d.m_lDetectJobSepMode, d.TagBlankSkip != 0);
+        d.m_Patch.Note(code, d.m_nDetectJobSep, d.TagBlankSkip != 0);
     }
     return d.m_Patch.IsSeparator();
 }

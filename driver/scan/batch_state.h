@@ -12,7 +12,6 @@ struct BatchState {
     std::atomic<bool> m_bScanBatchFinish = false;    // the batch is being ended: a stop comes too late
     std::atomic<bool> m_bInScanPageLoaded = false;   // the host's thread answers the question for paper
     int m_lLastScanError = 0;                        // of the last step; a batch and a page begin with 0
-    int m_lDetectJobSepMode = 0;                     // DetectJobSep as TakeSettings found it
     bool m_bOwnJobSepTold = false;                   // the next module has heard a separator's mode, not the host's
     int m_lScanAheadPagesLeft = 0;                   // images that the host still wants; 0: no limit
     unsigned short m_wMaxDocuments = 0;              // sheets for which the scanner was asked; 0: no limit

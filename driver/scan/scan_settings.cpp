@@ -35,7 +35,7 @@ void SDK_DRIVERC::TakeSettings() {
     m_bSidesShareSettings = IsFrontBackSameSetting();
     if (!m_ScannerState.Is(bScan)) m_ReSampling = ReSampling::Open;
     if (!IsPageBuffered()) m_lScanAheadPagesLeft = ScanAheadMaxPages;
-    m_lDetectJobSepMode = DetectJobSep;
+    m_nDetectJobSep = DetectJobSep; // the page loop may have found that of the sheet before
     BuildBatchScanSize();
 }
 

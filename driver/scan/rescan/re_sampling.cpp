@@ -16,7 +16,7 @@
 #include "sdklib/tags/tag_scopes.h"
 
 bool SkipsBlankPages(Driver& d) { return d.TagReadPage & SidesCode::SkipBlank; }
-bool SeparatesByPatchCode(Driver& d) { return d.PatchcodeEnable == 1 && d.m_lDetectJobSepMode != JobSep::Off; }
+bool SeparatesByPatchCode(Driver& d) { return d.PatchcodeEnable == 1 && d.m_nDetectJobSep != JobSep::Off; }
 bool ReadsBarcodes(Driver& d) { return d.BarAutoReadFront != 0 || d.BarAutoReadBack != 0; }
 
 bool NeedsImageAnalysis(Driver& d) {

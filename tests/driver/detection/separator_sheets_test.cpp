@@ -178,6 +178,15 @@ TEST(SeparatorSheet, MayBeTheLastThatComesWithOneSide) {
     EXPECT_EQ(Jobs(host), "PPb|fb");
 }
 
+// The first one was scanned by the question, before patch codes counted.
+TEST(SeparatorSheet, EndsItsJobBehindASheetThatComesAsItWasScanned) {
+    ReadingHost host("ScanType=Feeder, TagBlankSkip=1");
+    host.scanner.AddSheets({Plain(), Separator("nWnW"), Plain()});
+    ASSERT_EQ(host.AskForPaper(), host.Paper);
+    host.Choose("TagBlankSkip=0, PatchcodeEnable=1, DetectJobSep=Scan, ScanAhead=1, ScanAheadMaxPages=0");
+    EXPECT_EQ(Jobs(host), "fbP|f");
+}
+
 // No copy is made of it for its patch code, so its size is still open.
 TEST(SeparatorSheet, HasAWholeBackThatIsCutToItsSizeAndTurned) {
     ReadingHost host("ScanType=Duplex, TagBlankSkip=1, TagAutoSize=1, PatchcodeEnable=1, DetectJobSep=Scan, "

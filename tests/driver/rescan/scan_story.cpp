@@ -1,21 +1,36 @@
 #include "tests/driver/rescan/scan_story.h"
 #include "platform/makers/korpanel_operator.h"
+#include "sdklib/tags/tag_scopes.h"
 #include "tests/drawn_sheets.h"
 #include "tests/rest.h"
 
 namespace panel = platform::panel;
 
+constexpr double PaperWidth = 105, PaperLength = 148; // millimetres
+
 static ScanStory* g_Story; // for its YieldProc
 
-ScanStory::ScanStory() : host("", [] { platform::InstallLibrary(korpanel::FileName); }), m_Account(host.scanner) {
+static void PrepareMachine(const std::string& model) {
+    platform::RemoveScanner({});
+    platform::AddScanner({}, model);
+    ChooseScanner(model, "SCSI 3");
+    platform::InstallLibrary(korpanel::FileName);
+}
+
+ScanStory::ScanStory(const std::string& model) : host("", [&] { PrepareMachine(model); }), m_Account(host.scanner) {
     g_Story = this;
     host.Inside().m_lScanAheadWindows = 2; // then a scan ahead waits for the host
-    host.scanner.BeforeCommand([this](const std::string& command) { Reach(command); });
+    host.scanner.BeforeCommand([this](const std::string& command) {
+        if (command == "SCAN") m_Account.BeginsScan();
+        Reach(command);
+    });
     panel::WhileWaiting([this](int poll) { AnswerWait(poll); });
     host.Set("YieldProc", reinterpret_cast<intptr_t>(+[] {
-                 if (std::exchange(g_Story->m_bMayYield, false)) g_Story->AwaitScanner(), g_Story->Reach("YieldProc");
+                 if (std::exchange(g_Story->m_bMayYield, false))
+                     g_Story->AwaitScanner(), g_Story->ReachWithin("YieldProc");
                  return 0;
              }));
+    FollowSettings();
 }
 
 ScanStory::~ScanStory() {
@@ -23,8 +38,8 @@ ScanStory::~ScanStory() {
     host.Set("YieldProc", 0);
 }
 
-std::string ScanStory::FaultOf(const std::vector<Step>& steps) {
-    ScanStory story;
+std::string ScanStory::FaultOf(const std::string& model, const std::vector<Step>& steps) {
+    ScanStory story(model);
     for (const Step& step : steps) {
         step.take(story);
         if (!story.m_Fault.empty()) break;
@@ -54,6 +69,12 @@ void ScanStory::Reach(const std::string& moment) {
     act(*this);
 }
 
+// A question that comes in between may end the stack: the host still waits for its page.
+void ScanStory::ReachWithin(const std::string& message) {
+    Reach(message);
+    m_Account.Asks(host.Get("ScanAhead") == 1);
+}
+
 // So that whatever comes next meets the same state each time
 void ScanStory::AwaitScanner() {
     const HANDLE thread = host.Inside().m_hScanThread;
@@ -81,7 +102,10 @@ void ScanStory::PutSheetIn(StorySheet::Patch patch) {
     platform::Sheet sheet = MarkedSheet(front, back);
     if (patch) sheet.pictures[0] = SeparatorSheet(patch, number).pictures[0];
     host.scanner.AddSheet(sheet);
-    m_Account.PutIn({.front = std::to_string(front) + 'f', .back = std::to_string(back) + 'b', .patch = patch});
+    const StorySheet names{std::to_string(front) + 'f', std::to_string(back) + 'b', patch};
+    m_Sides[names.front] = sheet.pictures[0];
+    m_Sides[names.back] = sheet.pictures[1];
+    m_Account.PutIn(names);
 }
 
 void ScanStory::PressStop() {
@@ -114,14 +138,31 @@ void ScanStory::AnswerWait(int poll) {
 
 // ---- The host ----
 
+// As the settings tell it of a window. With automatic size, it is that of the paper.
+static PageForm FormOfWindow(Driver& driver, int window) {
+    const Selected selected(driver.Window, window);
+    const int dpi = driver.XResolution.Dpi();
+    const auto millimetres = [&](int pixels) { return pixels * MillimetresPerInch / dpi; };
+    const bool isMeasured = driver.TagAutoSize != 0;
+    return {.dpi = dpi,
+            .bits = driver.BitsPerSample * driver.SamplesPerPixel,
+            .isJpeg = driver.Compression == Jpeg,
+            .width = isMeasured ? PaperWidth : millimetres(driver.ImageWidth),
+            .length = isMeasured ? PaperLength : millimetres(driver.ImageLength)};
+}
+
 void ScanStory::FollowSettings() {
-    m_Account.Wants({.type = host.Get("ScanType"),
-                     .onlyPrinted = host.Get("TagBlankSkip") != 0,
-                     .backFirst = host.Get("ReverseScanType") != 0,
-                     .frontWindows = host.Get("WindowCountFront"),
-                     .backWindows = host.Get("WindowCountBack"),
-                     .readsPatches = host.Get("PatchcodeEnable") != 0,
-                     .separation = host.Get("DetectJobSep")});
+    WantedPages wanted{.type = host.Get("ScanType"),
+                       .onlyPrinted = host.Get("TagBlankSkip") != 0,
+                       .backFirst = host.Get("ReverseScanType") != 0,
+                       .frontWindows = host.Get("WindowCountFront"),
+                       .backWindows = host.Get("WindowCountBack"),
+                       .hasOneForm = host.Inside().IsFrontBackSameSetting(),
+                       .readsPatches = host.Get("PatchcodeEnable") != 0,
+                       .separation = host.Get("DetectJobSep")};
+    for (int i = 1; i <= wanted.frontWindows; ++i) wanted.frontForms.push_back(FormOfWindow(host.Inside(), i));
+    for (int i = 1; i <= wanted.backWindows; ++i) wanted.backForms.push_back(FormOfWindow(host.Inside(), -i));
+    m_Account.Wants(wanted);
 }
 
 // What a host sets is passed on to its next module too, and is no fact of the page.
@@ -183,14 +224,49 @@ int ScanStory::OpenPage() {
         const int answer = host.Send(message, 0, message == Message::ForwardTags ? nullptr : &level);
         AwaitScanner();
         if (answer < 0) return answer;
-        Reach(name);
+        ReachWithin(name);
     }
     return 0;
 }
 
+PageForm ScanStory::FormOfPage() {
+    return {.dpi = host.page.Tag("XResolution"),
+            .bits = host.page.Tag("BitsPerSample") * host.page.Tag("SamplesPerPixel"),
+            .isJpeg = host.page.Tag("Compression") == Jpeg,
+            .width = Millimetres(host.page, "ImageWidth"),
+            .length = Millimetres(host.page, "ImageLength")};
+}
+
+// Wherever the paper is all white or all black, the page must be so too.
+static bool Shows(const platform::Bitmap& page, const PageForm& form, const platform::Bitmap& side, double left) {
+    constexpr double Step = 3, Around = 1.5;
+    const auto isDarkOnPaper = [&](double x, double y) {
+        return IsDark(side, int(x * side.width / PaperWidth), int(y * side.height / PaperLength));
+    };
+    const double scale = form.dpi / MillimetresPerInch;
+    for (double y = Step; y < std::min(PaperLength, form.length) - Step; y += Step)
+        for (double x = std::max(-left, 0.0) + Step; x < std::min(PaperWidth, form.width - left) - Step; x += Step) {
+            const bool isDark = isDarkOnPaper(x, y);
+            if (IsDark(page, int((x + left) * scale), int(y * scale)) == isDark) continue;
+            if (isDarkOnPaper(x - Around, y - Around) == isDark && isDarkOnPaper(x + Around, y - Around) == isDark &&
+                isDarkOnPaper(x - Around, y + Around) == isDark && isDarkOnPaper(x + Around, y + Around) == isDark)
+                return false;
+        }
+    return true;
+}
+
 std::string ScanStory::NameOfPage() {
-    const int number = std::max(NumberOn(host.page), NumberOn(host.page, BelowPatch));
-    return std::to_string(number) + "fb"[host.page.Tag("LastPageSide")] + (host.Get("JobSepDetected") ? "|" : "");
+    const platform::Bitmap picture = PictureOf(host.page);
+    const PageForm form = FormOfPage();
+    const char side = "fb"[host.page.Tag("LastPageSide")];
+    const double inMiddle = (form.width - PaperWidth) / 2; // where the feeder leads it; deskew moves it to the left
+    const auto isOnPage = [&](const auto& known) {
+        return known.first.back() == side &&
+               (Shows(picture, form, *known.second, inMiddle) || Shows(picture, form, *known.second, 0));
+    };
+    const auto found = std::ranges::find_if(m_Sides, isOnPage);
+    return (found == m_Sides.end() ? std::string("spoilt ") + side : found->first) +
+           (host.Get("JobSepDetected") ? "|" : "");
 }
 
 void ScanStory::ClosePage() {
@@ -214,7 +290,8 @@ bool ScanStory::ReadPage() {
     if (!TakeAnswer(result)) return false;
     const std::string page = result == PixError::BatchSeparation ? "|" : NameOfPage();
     Tell(page);
-    Check(m_Account.GetsPage(page));
+    Check(m_Account.GetsPage(page, page == "|" ? PageForm() : FormOfPage()));
+    if (page.back() == '|') Reach("separator");
     return true;
 }
 
@@ -239,7 +316,7 @@ void ScanStory::LeavePage() {
     std::uint8_t lines[100];
     if (result >= 0) result = host.Send(Message::Data, sizeof lines, lines);
     ClosePage();
-    if (result == PixError::BatchSeparation) return Check(m_Account.GetsPage("|"));
+    if (result == PixError::BatchSeparation) return Check(m_Account.GetsPage("|", {}));
     if (TakeAnswer(result)) m_Account.DropsPages();
 }
 

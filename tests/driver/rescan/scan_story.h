@@ -11,9 +11,9 @@ public:
         std::string name;
         Act take;
     };
-    static std::string FaultOf(const std::vector<Step>& steps); // the first; empty: there is none
+    static std::string FaultOf(const std::string& model, const std::vector<Step>& steps); // the first; empty: none
 
-    ScanStory();
+    explicit ScanStory(const std::string& model);
     ~ScanStory();
 
     // Later, at the n-th command of that name which the scanner gets, or behind that message of the host
@@ -56,6 +56,7 @@ private:
     void Tell(const std::string& answer) { m_Got += (m_Got.empty() ? "" : ", ") + answer; }
     void AwaitScanner();
     void Reach(const std::string& moment);
+    void ReachWithin(const std::string& message);
     void AnswerWait(int poll);
     void FollowSettings();
     void ReadRest();
@@ -64,7 +65,9 @@ private:
     void ClosePage();
     bool TakeAnswer(int answer);
     std::string NameOfPage();
+    PageForm FormOfPage();
 
+    std::map<std::string, std::shared_ptr<const platform::Bitmap>> m_Sides; // that lay in the feeder, by name
     SheetAccount m_Account;
     std::mutex m_Lock;
     std::vector<LaterAct> m_LaterActs;

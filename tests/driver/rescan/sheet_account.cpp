@@ -1,13 +1,41 @@
 #include "tests/driver/rescan/sheet_account.h"
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 using Pages = std::vector<std::string>;
 
-// With a second window a driver neither skips nor looks for patch codes.
+bool PageForm::IsLike(const PageForm& other) const {
+    constexpr double Tolerance = 1.5;
+    return std::abs(width - other.width) < Tolerance && std::abs(length - other.length) < Tolerance &&
+           PageForm{dpi, bits, isJpeg} == PageForm{other.dpi, other.bits, other.isJpeg};
+}
+std::string PageForm::Describe() const {
+    return std::to_string(std::lround(width)) + " x " + std::to_string(std::lround(length)) + " mm, " +
+           std::to_string(dpi) + " dpi, " + std::to_string(bits) + " bit" + (isJpeg ? " JPEG" : "");
+}
+
+std::string WantedPages::Describe() const {
+    std::string text;
+    for (const std::vector<PageForm>* forms : {&frontForms, &backForms})
+        for (const PageForm& form : *forms) text += (text.empty() ? "" : " or ") + form.Describe();
+    return text;
+}
+
+// The side that comes first has the front's windows, and where blank pages are skipped the other one too.
+bool WantedPages::HasForm(const PageForm& form, bool isBack) const {
+    constexpr int Duplex = 4;
+    const auto isAmong = [&](const std::vector<PageForm>& forms) {
+        return std::ranges::any_of(forms, [&](const PageForm& each) { return each.IsLike(form); });
+    };
+    const bool isSecond = isBack != backFirst;
+    return (isSecond && isAmong(backForms)) || ((!isSecond || type != Duplex) && isAmong(frontForms));
+}
+
+// In several forms a driver neither skips nor looks for patch codes.
 Pages WantedPages::Of(const StorySheet& sheet) const {
     constexpr int Duplex = 4, ScanSeparator = 1;
-    const bool hasOneForm = frontWindows == 1 && backWindows == 1, skips = onlyPrinted && type != Duplex && hasOneForm;
+    const bool skips = onlyPrinted && type != Duplex && hasOneForm;
     const bool separates =
         readsPatches && separation != 0 && hasOneForm && !backFirst && sheet.patch != StorySheet::None;
     const bool isKept = separation == ScanSeparator, endsJob = separates && sheet.patch == StorySheet::OnlySeparates;
@@ -53,7 +81,10 @@ std::string SheetAccount::Leave(size_t sheets) {
 
 void SheetAccount::PutIn(StorySheet sheet) {
     sheet.beginsJob = m_nWishes > 0;
-    m_Sheets.push_back({sheet, GetTickCount(), m_Wanted.Of(sheet)});
+    if (!m_bAhead) m_InForceAhead = {m_Wanted};
+    m_Sheets.push_back({sheet, GetTickCount(), m_InForceAhead.front().Of(sheet)});
+    m_Sheets.back().inForce = m_InForceAhead;
+    if (m_bAhead) Rewrite(m_Sheets.back(), m_InForceAhead.front(), true);
 }
 
 void SheetAccount::WishNewJob() {
@@ -79,32 +110,37 @@ void SheetAccount::Strike(bool isSwitchedOff) {
 
 // ---- The host ----
 
-// What the scanner has begun with may come in the old form or in the new one, or with a side that neither has.
 void SheetAccount::Wants(const WantedPages& pages) {
     const WantedPages before = std::exchange(m_Wanted, pages);
     if (pages == before) return;
-    const bool mayShowBlanks = before.onlyPrinted && !pages.onlyPrinted; // a white back that waits in the scanner
-    const size_t begun = m_bAhead ? m_Sheets.size() : NextToLeave() + 1;
+    const size_t begun = m_bAhead ? m_Sheets.size() : std::max(m_Scanned, NextToLeave() + m_bIsAsking);
     for (size_t i = m_Current; i < m_Sheets.size(); ++i) {
-        Sheet& sheet = m_Sheets[i];
-        Pages wanted = pages.Of(sheet);
-        for (const std::string& page : sheet.given) Erase(wanted, page);
-        if (wanted == sheet.toCome && !mayShowBlanks) continue;
-        if (i < begun) {
-            std::erase_if(sheet.toCome, [&](const std::string& page) { return !Erase(wanted, page); });
-            sheet.mayCome = {sheet.front, sheet.front, sheet.back, sheet.back};
-            if (sheet.patch) sheet.mayCome.insert(sheet.mayCome.end(), {"|", sheet.front + '|', sheet.back + '|'});
-            for (const std::string& page : sheet.given) Erase(sheet.mayCome, page);
-            for (const std::string& page : sheet.toCome) Erase(sheet.mayCome, page);
-            sheet.isInOrder = false;
-        } else {
-            sheet.toCome = std::move(wanted);
-        }
+        Rewrite(m_Sheets[i], before, i < begun);
+        if (i >= begun) m_Sheets[i].inForce.clear();
+        m_Sheets[i].inForce.push_back(m_Wanted);
     }
+    m_InForceAhead.push_back(m_Wanted);
+}
+
+// What the scanner has begun with may come in the old form or in the new one, or with a side that neither has.
+void SheetAccount::Rewrite(Sheet& sheet, const WantedPages& before, bool hasBegun) const {
+    const bool mayShowBlanks = before.onlyPrinted && !m_Wanted.onlyPrinted; // a white back that waits in the scanner
+    Pages wanted = m_Wanted.Of(sheet);
+    for (const std::string& page : sheet.given) Erase(wanted, page);
+    if (wanted == sheet.toCome && !mayShowBlanks) return;
+    if (!hasBegun) return void(sheet.toCome = std::move(wanted));
+    std::erase_if(sheet.toCome, [&](const std::string& page) { return !Erase(wanted, page); });
+    sheet.mayCome = {sheet.front, sheet.front, sheet.back, sheet.back};
+    if (sheet.patch) sheet.mayCome.insert(sheet.mayCome.end(), {"|", sheet.front + '|', sheet.back + '|'});
+    for (const std::string& page : sheet.given) Erase(sheet.mayCome, page);
+    for (const std::string& page : sheet.toCome) Erase(sheet.mayCome, page);
+    sheet.isInOrder = false;
 }
 
 void SheetAccount::Asks(bool isAhead) {
+    if (!m_bAhead) m_InForceAhead = {m_Wanted};
     m_bAhead |= isAhead;
+    m_bIsAsking = true;
     if (!m_bInStack || !m_bAhead) m_Asked = GetTickCount();
     m_bInStack = true;
 }
@@ -120,14 +156,17 @@ size_t SheetAccount::TakeFromSheet(const std::string& page) {
     return m_Sheets.size();
 }
 
-std::string SheetAccount::GetsPage(const std::string& page) {
-    m_bPromised = false;
+std::string SheetAccount::GetsPage(const std::string& page, const PageForm& form) {
+    m_bPromised = m_bIsAsking = false;
     m_bHasBegun = true;
     if (page == "|" && m_nWishes > 0) return --m_nWishes, ""; // maybe before its first sheet is in
     const size_t i = TakeFromSheet(page);
     if (i == m_Sheets.size()) return page + " is none of those that are to come";
     if (m_Sheets[i].beginsJob && std::exchange(m_nWishes, 0) > 0 && !m_bGaveUp) return "nobody tells of the new job";
     if (m_bMayEndEarly && i > m_LastOfStop) return "the stop does nothing";
+    const auto hasForm = [&](const WantedPages& wanted) { return wanted.HasForm(form, page.find('b') != page.npos); };
+    if (page != "|" && std::ranges::none_of(m_Sheets[i].inForce, hasForm))
+        return page + " comes in another form than " + m_Sheets[i].inForce.back().Describe() + ": " + form.Describe();
     return Leave(i);
 }
 
