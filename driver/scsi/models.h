@@ -10,9 +10,9 @@
 enum ModelKey : int { TQ7730X = FIRST_MODEL, TQ3410, TQ5520 };
 
 // What a scanner answers to INQUIRY, in hexadecimal digits, as the parameters have it
-struct InquiryTemplate {
+struct InquiryAnswer {
     // Maker, model and version, each filled up with blanks
-    consteval InquiryTemplate(const char (&names)[8 + 16 + 4 + 1]) {
+    consteval InquiryAnswer(const char (&names)[8 + 16 + 4 + 1]) {
         char* next = std::ranges::copy(std::string_view("060002021F000010"), digits).out; // as all models begin
         for (const char letter : std::string_view(names)) {
             *next++ = "0123456789ABCDEF"[letter >> 4];
@@ -26,7 +26,7 @@ struct ScannerModel {
     ModelKey key;
     const char* name;                   // for users and hosts
     const char *scsiDevice, *usbDevice; // among the Still Image devices
-    InquiryTemplate inquiry;
+    InquiryAnswer inquiry;
     ModelTableEntry own[1] = {}; // its own parameters: as many entries as any model needs
 };
 
