@@ -6,12 +6,14 @@ NEED = tools/packages.sh cmake ninja-build g++ libpng-dev libjpeg62-turbo-dev li
        libleptonica-dev libzxing-dev libfreetype-dev fonts-dejavu-core
 SOURCES = $$(git ls-files '*.cpp' '*.h')
 
+# It has settings of its own: whoever has tried --model may have chosen a scanner without colour.
 scan:
 	@$(NEED)
 	@$(CMAKE) -B build -DTESTS=OFF >/dev/null
 	@cmake --build build
-	@rm -rf build/example
-	@build/scan --sheets samples --out build/example --set SamplesPerPixel=3 --set XResolution=200 --set TagBlankSkip=1 \
+	@rm -rf build/example build/example-root
+	@PLATFORM_ROOT=build/example-root build/scan --sheets samples --out build/example \
+	    --set SamplesPerPixel=3 --set XResolution=200 --set TagBlankSkip=1 \
 	    --set TagAutoSize=1 --set TagAutoSizeMedthod=1 --set Deskew=1 --set BarcodeEnable=1
 
 test:

@@ -1,11 +1,10 @@
 #include "driver/module_strings.h"
-#include "driver/scsi/model_parameters.h"
+#include "driver/scsi/models.h"
+#include <algorithm>
+#include <array>
 
-// By string id. The model names end at the first missing number; an error text stands under its code without the sign.
-static constexpr platform::ModuleString Strings[] = {
-    {TQ7730X, "Orvik TQ-7730X"},
-    {TQ3410, "Orvik TQ-3410"},
-    {TQ5520, "Orvik TQ-5520"},
+// Each stands under its code without the sign.
+static constexpr platform::ModuleString ErrorTexts[] = {
     {4400, "Scanner is not ready. (Power may have been cycled.) Try operation again."},
     {4401, "No page was found in the feeder."},
     {4408, "Scanner parameters are incorrect."},
@@ -41,5 +40,13 @@ static constexpr platform::ModuleString Strings[] = {
     {4762, "Verify count mismatch.  Too few pages found in the feeder."},
     {4791, "No ink cartridge in imprinter socket."},
 };
+
+// A model's name stands under its key.
+static constexpr auto Strings = [] {
+    std::array<platform::ModuleString, std::size(Models) + std::size(ErrorTexts)> strings{};
+    const auto name = [](const ScannerModel& model) { return platform::ModuleString{UINT(model.key), model.name}; };
+    std::ranges::copy(ErrorTexts, std::ranges::transform(Models, strings.begin(), name).out);
+    return strings;
+}();
 
 std::span<const platform::ModuleString> ModuleStrings() { return Strings; }

@@ -171,16 +171,14 @@ public:
     // driver/scan/scan_steps.cpp
     void ScanPageStartProc(int flags);
     bool ScanPageLoadedProc(int flags);
-    void PreScanPageStart(int flags);
-    bool ScanPageStartEnd(); // true: the page start ends here
-    void EndScanAhead();     // the host gets what was scanned, and goes on page by page
+    void EndScanAhead(); // the host gets what was scanned, and goes on page by page
 
     // driver/scan/batch.cpp
     void CheckElapsedTime(); // PixError::NoPage where the operator has stopped the stack
 
     // driver/scan/page_sequence.cpp
-    void PageScan(int procCode);
-    void AskForPage(); // SCAN, or RESCAN of a kept sheet; loads one that is not loaded
+    void PageScan(int procCode); // gets the next page ready, as far as that step needs it
+    void AskForPage();           // SCAN, or RESCAN of a kept sheet; loads one that is not loaded
 
     // driver/scan/feed_and_read.cpp
     void InitializeScanner();  // ready, eject; gives up quietly after ten tries

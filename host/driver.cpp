@@ -126,6 +126,12 @@ int Driver::GetLong(const TagFacts& tag) {
     return value;
 }
 
+int Driver::GetLongDefault(const TagFacts& tag) {
+    int value = 0;
+    Send(Message::GetLongDefault, Packed(tag.id), &value);
+    return value;
+}
+
 std::string Driver::GetChoiceText(const TagFacts& tag, int entry) {
     unsigned short length = 0;
     Send(Message::ChoiceTextLength, Packed(tag.id, entry), &length);

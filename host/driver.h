@@ -51,6 +51,7 @@ public:
     bool Has(const TagFacts& tag);
     std::string Get(const TagFacts& tag);
     int GetLong(const TagFacts& tag);
+    int GetLongDefault(const TagFacts& tag);                 // with the other settings as they are
     void Set(const TagFacts& tag, const std::string& value); // the text that a user reads in a choice
     std::string Allowed(const TagFacts& tag);                // "Off, On", "0 to 255", or nothing when any text will do
 

@@ -11,7 +11,7 @@ public:
     virtual ~PageWriter() = default;
     virtual void Write(const Page& page, const PageNumber& number) = 0;
     virtual int LastSheet() const { return 0; } // of the scans before: the next one needs another number
-    virtual void Finish() {}                    // after the last page
+    virtual void Finish() {}                    // after the last page of a job
     static std::unique_ptr<PageWriter> Create(const std::string& format, const std::string& folder); // null: unknown
 };
 

@@ -1,6 +1,6 @@
 // scan: scans what lies in the feeder and writes each page as a file
 #include "host/page_files.h"
-#include "platform/scanner/sheets.h"
+#include "platform/scanner/scanner.h"
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
@@ -18,14 +18,14 @@ constexpr const char* Usage =
     "     [--tags] [--help]\n"
     "  --sheets      folder of pictures that lie in the scanner's feeder\n"
     "  --out         folder for the pages (default: out); those that lie there stay\n"
-    "  --model       TQ-7730X, TQ-3410 or TQ-5520\n"
+    "  --model       the scanner, one of those below\n"
     "  --connection  \"SCSI 3\", or the name of a USB device\n"
     "  --set         a setting by its name and the text of its choice\n"
+    "  --format      png (default) and pnm: a file for each page; tiff: one for each job\n"
     "  --tags        lists the settings: name, value, what is allowed now, what they do\n";
 
 constexpr const char* SheetsVariable = "SCANNER_SHEETS";
 constexpr const char* Maker = "Orvik ";
-constexpr const char* Models[] = {"TQ-7730X", "TQ-3410", "TQ-5520"};
 
 struct Options {
     std::string out = "out", model, connection, format = "png";
@@ -50,7 +50,7 @@ std::pair<std::string, std::string> SplitSetting(const std::string& text) {
 
 // Other programs know a scanner that is in use by its exact name.
 std::string FindModel(const std::string& text) {
-    for (const std::string model : Models)
+    for (const std::string model : platform::Products)
         for (const std::string& name : {model, Maker + model})
             if (strcasecmp(name.c_str(), text.c_str()) == 0) return Maker + model;
     throw UsageError("There is no model \"" + text + "\"");
@@ -127,6 +127,22 @@ SheetLayout ReadLayout(Driver& driver, const TagList& tags) {
             .backWindows = read("WindowCountBack")};
 }
 
+// The user may have chosen a part of the page. What lies around it is not missed.
+bool TakesWholePage(Driver& driver, const TagList& tags) {
+    const auto change = [&](const char* name) {
+        const TagFacts& tag = tags.Find(name);
+        return driver.GetLong(tag) - driver.GetLongDefault(tag);
+    };
+    return change("XPosition") == 0 && change("YPosition") == 0 && change("ImageWidth") >= 0 &&
+           change("ImageLength") >= 0 && change("Marginmm") >= 0;
+}
+
+size_t NameCutSheets() {
+    const std::vector<std::string> sheets = platform::TakeCutSheets();
+    for (const std::string& sheet : sheets) std::cerr << sheet << ": larger than the page: its edges are cut off\n";
+    return sheets.size();
+}
+
 // Among the sheets the pages would replace pictures, and be fed with the next scan. Folders within are never fed.
 void KeepFromSheets(const std::string& out) {
     const char* const sheets = std::getenv(SheetsVariable);
@@ -153,7 +169,10 @@ void ListenForStop() {
         if (std::signal(number, Stop) == SIG_IGN) std::signal(number, SIG_IGN); // as behind `nohup`
 }
 
-void Scan(Driver& driver, PageWriter& writer, PageCounter counter) {
+void Scan(Driver& driver, const TagList& tags, PageWriter& writer) {
+    PageCounter counter(ReadLayout(driver, tags), writer.LastSheet());
+    const bool edgesAreMissed = TakesWholePage(driver, tags);
+    size_t cutSheets = 0;
     PageReader reader(driver);
     bool hadPaper = false;
     for (Page page; reader.Read(page); hadPaper = true) {
@@ -165,17 +184,26 @@ void Scan(Driver& driver, PageWriter& writer, PageCounter counter) {
         } else {
             counter.EndSheet();
         }
-        if (page.separates) std::cout << "separator\n";
+        if (page.separates) {
+            std::cout << "separator\n";
+            writer.Finish();
+        }
         std::cout.flush();
+        if (edgesAreMissed) cutSheets += NameCutSheets();
         driver.Check(Stopped());
     }
     writer.Finish();
     if (!hadPaper) driver.Check(NoPage);
+    if (edgesAreMissed) cutSheets += NameCutSheets(); // the last one has left the scanner
+    if (cutSheets)
+        std::cerr << "Larger than the page: " << cutSheets << ". --set TagAutoSize=1 alone takes each sheet whole.\n";
 }
 
 int Run(const Options& options) {
     if (options.help) {
-        std::cout << Usage;
+        std::cout << Usage << "Scanners:";
+        for (const char* const model : platform::Products) std::cout << ' ' << model;
+        std::cout << '\n';
         return 0;
     }
     if (!options.listTags) KeepFromSheets(options.out);
@@ -193,9 +221,7 @@ int Run(const Options& options) {
     TakeFolder(options.out);
     ListenForStop();
     driver.Send(Message::SetLong, tags.IdOf("YieldProc"), reinterpret_cast<const void*>(Stopped));
-    Scan(driver, *writer, PageCounter(ReadLayout(driver, tags), writer->LastSheet()));
-    if (const int cut = platform::SheetsCut())
-        std::cerr << "Larger than the page: " << cut << ". --set TagAutoSize=1 alone takes each sheet whole.\n";
+    Scan(driver, tags, *writer);
     const int leftOut = platform::PicturesLeftOut();
     if (leftOut) std::cerr << "Not scanned: " << leftOut << ". Each is named above.\n";
     return leftOut ? 1 : 0;
@@ -204,7 +230,9 @@ int Run(const Options& options) {
 
 static int RunAndTell(int count, char** words) {
     try {
-        return Run(ReadOptions(count, words));
+        const int status = Run(ReadOptions(count, words));
+        if (!std::cout.flush()) throw std::runtime_error("Cannot write to the standard output");
+        return status;
     } catch (const UsageError& error) {
         std::cerr << error.what() << "\n--help lists the options.\n";
         return 2;

@@ -36,7 +36,8 @@ std::string ConfiguredProduct() {
     char model[64] = "";
     GetPrivateProfileStringA("TQ7730X", "Model", "", model, sizeof model, "setscan.ini");
     const std::string name = std::string(model).substr(std::string(model).rfind(' ') + 1);
-    return name == "TQ-3410" || name == "TQ-5520" ? name : "TQ-7730X";
+    const bool isKnown = std::ranges::count(platform::Products, name) != 0;
+    return isKnown ? name : platform::Products[0];
 }
 
 struct Bus {

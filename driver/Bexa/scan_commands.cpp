@@ -19,11 +19,6 @@ void BexaDriver::ModeSelect() {
     WriteDriverLog("ModeSelect");
 }
 
-void BexaDriver::SendInitialSettings() {
-    ModeSelect();
-    SetDefaultWindow();
-}
-
 // For trials, the operator can say after each load that there was no sheet.
 static bool ConfirmsPaper(const SDKDriverBaseC& driver) {
     if (ReadSetscanNumber(driver, "ObjectPosition", 0) == 0) return true;
@@ -49,6 +44,13 @@ void BexaDriver::ScanCommand(bool bothSides, bool front) {
 }
 
 void BexaDriver::StopBatch() { ExecuteCommand(Command<BexaStopBatchCDB>()); }
+
+// ---- No scan needs these ----
+
+void BexaDriver::SendInitialSettings() {
+    ModeSelect();
+    SetDefaultWindow();
+}
 
 // Larger than the sheet by so much; the back has the front's margins.
 void BexaDriver::AmountOfMargin() {

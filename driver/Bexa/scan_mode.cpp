@@ -2,6 +2,7 @@
 #include "driver/Bexa/bexa_commands.h"
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/log/driver_log.h"
+#include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/rescan/size_detection.h"
 #include "sdklib/tags/tag_scopes.h"
 #include <algorithm>
@@ -12,9 +13,11 @@ ScanSideCode GetScanSide(Driver& driver) {
     return driver.ReverseScanType != 0 ? BackThenFront : BothSides;
 }
 
-// The window that is selected, and the one of the same number on the other side; the first one if there is none
+// The window that is selected, and the one of the same number on the other side; the first one if there is none. Where
+// blank pages are skipped, both sides have the selected one.
 Sides<int> WindowsOfBothSides(Driver& driver) {
-    const int window = driver.Window;
+    const int selected = driver.Window, window = selected == 0 ? 1 : selected;
+    if (SkipsBlankPages(driver)) return {window, window};
     if (window >= 0) return {window, window > driver.WindowCountBack ? -1 : -window};
     return {-window > driver.WindowCountFront ? 1 : -window, window};
 }
@@ -24,16 +27,15 @@ struct Colours {
     int dropOut = 0, emphasis = 0;
 };
 Colours ReadColours(Driver& driver, bool back, int samples) {
-    const bool ofBackWindow = back != (driver.ReverseScanType != 0); // the side that comes first has the front window
-    const int window = WindowsOfBothSides(driver).of(!ofBackWindow);
+    const bool comesFirst = back == (driver.ReverseScanType != 0); // it has the front window
+    const int window = WindowsOfBothSides(driver).of(comesFirst);
     const auto read = [&](LongTag& colour, bool perWindow) -> int {
-        const Selected selected(driver.Window, perWindow ? window : 1);
+        const Selected selected(driver.Window, perWindow ? window : window < 0 ? -1 : 1);
         return colour;
     };
     if ((samples > 0 ? samples : read(driver.SamplesPerPixel, true)) != 1) return {};
-    return {
-        read(ofBackWindow ? driver.DropOutBack : driver.DropOutFront, driver.m_bDropOutPerWindow),
-        read(ofBackWindow ? driver.ColorEmphasisBack : driver.ColorEmphasisFront, driver.m_bColorEmphasisPerWindow)};
+    return {read(driver.DropOut, driver.m_bDropOutPerWindow),
+            read(driver.ColorEmphasis, driver.m_bColorEmphasisPerWindow)};
 }
 
 void SetColours(Driver& driver, Command<DefineScanModeDataDropOut>& page, int samples) {

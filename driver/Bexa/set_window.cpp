@@ -108,17 +108,6 @@ void MoveInside(AreaPixels& area, const RECT& scanned) {
 }
 } // namespace
 
-void BexaDriver::SetDefaultWindow() {
-    WindowData window;
-    window.Set<"XAxisResolution">(100);
-    window.Set<"YAxisResolution">(100);
-    window.Set<"WindowWidth">(10221);
-    window.Set<"WindowLength">(14028);
-    window.Set<"RGBFormat">(0);
-    ExecuteWriteData(Command<SetWindowCDB>(), window);
-    WriteDriverLog("SetWindow");
-}
-
 void BexaDriver::SetWindow(bool back, int samples, int bits, int xResolution, int yResolution, int biLevelMode) {
     constexpr int ExposureOfScanner = 128;
     const int number = std::max(std::abs(Window), 1);
@@ -162,6 +151,18 @@ void BexaDriver::SetWindow(bool back, int samples, int bits, int xResolution, in
     const int lines = isSizeOpen ? 0 : (isSideways ? area.Width * x : area.Length * y) / m_wBaseResolution;
     m_WindowFormat.of(!back) = {window.Get<"BitsPerPixel">(), window.Get<"CompressionType">() != 0, lines,
                                 isSideways ? x : y};
+    ExecuteWriteData(Command<SetWindowCDB>(), window);
+    WriteDriverLog("SetWindow");
+}
+
+// No scan needs it: each sends windows of its own.
+void BexaDriver::SetDefaultWindow() {
+    WindowData window;
+    window.Set<"XAxisResolution">(100);
+    window.Set<"YAxisResolution">(100);
+    window.Set<"WindowWidth">(10221);
+    window.Set<"WindowLength">(14028);
+    window.Set<"RGBFormat">(0);
     ExecuteWriteData(Command<SetWindowCDB>(), window);
     WriteDriverLog("SetWindow");
 }

@@ -1,15 +1,18 @@
-// The models of the family, and what tells one from the other
+// What tells one model of the family from the other
 #include "driver/Bexa/bexa_driver.h"
 #include "driver/log/driver_log.h"
-#include "driver/scsi/model_parameters.h"
+#include "driver/scsi/models.h"
+#include <array>
 
-namespace {
-constexpr DeviceListEntry Devices[] = {
-    {"ORVIK TQ-7730X SCSI", TQ7730X, DeviceListEntry::Scsi}, {"ORVIK TQ-3410 SCSI", TQ3410, DeviceListEntry::Scsi},
-    {"ORVIK TQ-5520 SCSI", TQ5520, DeviceListEntry::Scsi},   {"ORVIK TQ-7730X USB", TQ7730X, DeviceListEntry::Usb},
-    {"ORVIK TQ-3410 USB", TQ3410, DeviceListEntry::Usb},     {"ORVIK TQ-5520 USB", TQ5520, DeviceListEntry::Usb},
-};
-} // namespace
+static constexpr auto Devices = [] {
+    std::array<DeviceListEntry, 2 * std::size(Models)> devices{};
+    auto next = devices.begin();
+    for (const ScannerModel& model : Models) {
+        *next++ = {model.scsiDevice, model.key, DeviceListEntry::Scsi};
+        *next++ = {model.usbDevice, model.key, DeviceListEntry::Usb};
+    }
+    return devices;
+}();
 
 std::span<const DeviceListEntry> BexaDriver::GetDeviceList() const { return Devices; }
 

@@ -90,11 +90,6 @@ static void SendInPortions(Driver& driver, ConstBytes bytes, size_t largest) {
     }
 }
 
-void SendImageData8K(Driver& driver, const CImageInfo& image) {
-    SendInPortions(driver, {image.GetBuffer(), image.GetSize()}, 0x2000);
-}
-void SendImageData64K(Driver& driver, const SDKMsgDataC& data) { SendInPortions(driver, data.GetData(), 0x10000); }
-
 // A block of lines travels on in its own memory; only a page that is worked on as a whole has to be cut up.
 void SendImageData1M(Driver& driver, ImagePtr image, const FilterParameter& parameter) {
     if (!image) return;
@@ -107,3 +102,10 @@ void SendImageData1M(Driver& driver, ImagePtr image, const FilterParameter& para
             return SendData(driver, std::make_unique<SDKMsgDataC>(std::move(pixels), size));
     SendInPortions(driver, {image->GetBuffer(), size}, Largest);
 }
+
+// ---- No scan needs these ----
+
+void SendImageData8K(Driver& driver, const CImageInfo& image) {
+    SendInPortions(driver, {image.GetBuffer(), image.GetSize()}, 0x2000);
+}
+void SendImageData64K(Driver& driver, const SDKMsgDataC& data) { SendInPortions(driver, data.GetData(), 0x10000); }

@@ -12,7 +12,8 @@ bool HandleFilterMessage(SDKMsgC& message, FilterParameter& parameter); // true:
 // Into m_qExtra; PixError::Software while the driver ends
 void SendImageParameter(SDK_DRIVERC& driver, const FilterParameter& parameter);
 void SendImageData1M(SDK_DRIVERC& driver, ImagePtr image, const FilterParameter& parameter); // null: nothing
-// The bytes as they are
-void SendData(SDK_DRIVERC& driver, DataMsgPtr data); // in one piece
+void SendData(SDK_DRIVERC& driver, DataMsgPtr data); // the bytes as they are, in one piece
+
+// The same in portions; no scan needs these two
 void SendImageData8K(SDK_DRIVERC& driver, const CImageInfo& image);
 void SendImageData64K(SDK_DRIVERC& driver, const SDKMsgDataC& data);

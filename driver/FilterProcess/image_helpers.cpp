@@ -4,41 +4,7 @@
 #include "KorClassLib/throw_error.h"
 #include <algorithm>
 
-namespace {
-constexpr int PixelByPixel = 0, InPlanes = 1;
-
-// The sync from the height, or the height from the sync
-int OtherDimension(ConstBytes data, int known, int samples, int rgbOrder) {
-    if (known == 0 || data.empty()) ThrowError(PixError::Software);
-    if (rgbOrder != InPlanes) {
-        ShowNoCodeHere("FilterProcess");
-        ThrowError(PixError::Software);
-    }
-    const int other = int(data.size()) / (known * samples);
-    if (other == 0) ThrowError(PixError::Software);
-    return other;
-}
-
-void CopyLines(CImageInfo& image, ConstBytes data, size_t lines) {
-    const size_t sync = image.Sync(), dataSync = data.size() / lines;
-    if (dataSync != sync)
-        WriteDriverLogF("CreateImageInfo adjust sync (pImg->Sync()=%zu, lBufSync=%zu)", sync, dataSync);
-    for (size_t line = 0; line < lines; ++line)
-        std::copy_n(&data[line * dataSync], std::min(sync, dataSync), image.GetBuffer() + line * sync);
-}
-} // namespace
-
-ImagePtr CreateImageInfo(ConstBytes data, int width, int sync, int height, int bits, int samples, int rgbOrder) {
-    WriteDriverLogF("CreateImageInfo  lpBuffer=0x%08zx  dwBufferSize=%zu  lWidth=%d  lSync=%d  lHeight=%d  lBps=%d  "
-                    "lSpp=%d  lRGBOrder=%d",
-                    reinterpret_cast<uintptr_t>(data.data()), data.size(), width, sync, height, bits, samples,
-                    rgbOrder);
-    if (height == 0) height = OtherDimension(data, sync, samples, rgbOrder);
-    if (sync == 0) sync = OtherDimension(data, height, samples, rgbOrder);
-    auto image = std::make_unique<CImageInfo>(width, sync, height, bits, samples, rgbOrder);
-    if (!data.empty()) CopyLines(*image, data, size_t(height) * (rgbOrder == InPlanes ? samples : 1));
-    return image;
-}
+static constexpr int PixelByPixel = 0, InPlanes = 1;
 
 ImagePtr CreateImageInfoOnMessage(SDKMsgDataC& data, int width, int sync, int height, int bits, int samples) {
     return std::make_unique<CImageInfo>(CImageInfo::OnBufferEx(width, sync, height, bits, samples, PixelByPixel,
@@ -56,4 +22,38 @@ ImagePtr ReadImageFromLargeBuffer(CLargeBuffer& page, int width, int sync, int h
 DataMsgPtr CreateSDKMsgDataC(size_t size) {
     WriteDriverLogF("CreateSDKMsgDataC( %zu )", size);
     return std::make_unique<SDKMsgDataC>(size);
+}
+
+// ---- No scan needs this ----
+
+// The sync from the height, or the height from the sync
+static int OtherDimension(ConstBytes data, int known, int samples, int rgbOrder) {
+    if (known == 0 || data.empty()) ThrowError(PixError::Software);
+    if (rgbOrder != InPlanes) {
+        ShowNoCodeHere("FilterProcess");
+        ThrowError(PixError::Software);
+    }
+    const int other = int(data.size()) / (known * samples);
+    if (other == 0) ThrowError(PixError::Software);
+    return other;
+}
+
+static void CopyLines(CImageInfo& image, ConstBytes data, size_t lines) {
+    const size_t sync = image.Sync(), dataSync = data.size() / lines;
+    if (dataSync != sync)
+        WriteDriverLogF("CreateImageInfo adjust sync (pImg->Sync()=%zu, lBufSync=%zu)", sync, dataSync);
+    for (size_t line = 0; line < lines; ++line)
+        std::copy_n(&data[line * dataSync], std::min(sync, dataSync), image.GetBuffer() + line * sync);
+}
+
+ImagePtr CreateImageInfo(ConstBytes data, int width, int sync, int height, int bits, int samples, int rgbOrder) {
+    WriteDriverLogF("CreateImageInfo  lpBuffer=0x%08zx  dwBufferSize=%zu  lWidth=%d  lSync=%d  lHeight=%d  lBps=%d  "
+                    "lSpp=%d  lRGBOrder=%d",
+                    reinterpret_cast<uintptr_t>(data.data()), data.size(), width, sync, height, bits, samples,
+                    rgbOrder);
+    if (height == 0) height = OtherDimension(data, sync, samples, rgbOrder);
+    if (sync == 0) sync = OtherDimension(data, height, samples, rgbOrder);
+    auto image = std::make_unique<CImageInfo>(width, sync, height, bits, samples, rgbOrder);
+    if (!data.empty()) CopyLines(*image, data, size_t(height) * (rgbOrder == InPlanes ? samples : 1));
+    return image;
 }

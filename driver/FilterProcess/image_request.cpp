@@ -6,14 +6,6 @@ CFilterRequest::~CFilterRequest() {
     if (m_pLender) m_pLender->RemoveRequest(m_lLentTagId);
 }
 
-CImageInfo* CFilterRequest::GetFilterImage(CFilterParams* requests, CImageInfo* page) {
-    CImageInfo* const own = requests ? requests->GetPageByTag(GetTagId()) : nullptr;
-    if (!own) return page;
-    m_pLender = requests;
-    m_lLentTagId = GetTagId();
-    return own;
-}
-
 void CFilterParams::TracedDelete::operator()(CPageParamEntry* entry) const {
     TraceDelete("FilterProcess", "node->tData", entry);
     TraceDelete("FilterProcess", "m_Param.pPage", entry->GetParam().pPage);
@@ -39,17 +31,24 @@ void CFilterParams::AddRequester(const CFilterRequest& requester) {
     if (requester.IsRequired()) AddRequest(requester.GetParam(), requester.GetTagId());
 }
 
-bool CFilterParams::RemoveRequest(int tagId) {
-    CPageParamEntry* const entry = FindTag(tagId);
-    if (!entry) return false;
-    entry->RemoveTag(tagId);
-    std::erase_if(m_Entries, [](const auto& each) { return each->GetIdCount() == 0; });
-    return true;
-}
-
 CPageParamEntry* CFilterParams::FindTag(int tagId) const {
     const auto entry = std::ranges::find_if(m_Entries, [=](const auto& each) { return each->HasTag(tagId); });
     return entry == m_Entries.end() ? nullptr : entry->get();
+}
+
+ImagePtr CFilterParams::TakePageByTag(int tagId) {
+    CPageParamEntry* const entry = FindTag(tagId);
+    return entry ? entry->TakePage() : nullptr;
+}
+
+// ---- No scan needs these ----
+
+CImageInfo* CFilterRequest::GetFilterImage(CFilterParams* requests, CImageInfo* page) {
+    CImageInfo* const own = requests ? requests->GetPageByTag(GetTagId()) : nullptr;
+    if (!own) return page;
+    m_pLender = requests;
+    m_lLentTagId = GetTagId();
+    return own;
 }
 
 const ImageRequest* CFilterParams::GetParamByTag(int tagId) const {
@@ -66,7 +65,10 @@ void CFilterParams::SetPageByTag(int tagId, ImagePtr page) {
     if (CPageParamEntry* const entry = FindTag(tagId)) entry->SetPage(std::move(page));
 }
 
-ImagePtr CFilterParams::TakePageByTag(int tagId) {
+bool CFilterParams::RemoveRequest(int tagId) {
     CPageParamEntry* const entry = FindTag(tagId);
-    return entry ? entry->TakePage() : nullptr;
+    if (!entry) return false;
+    entry->RemoveTag(tagId);
+    std::erase_if(m_Entries, [](const auto& each) { return each->GetIdCount() == 0; });
+    return true;
 }

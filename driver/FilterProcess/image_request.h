@@ -29,6 +29,7 @@ public:
     virtual int GetTagId() const { return 0; }
 
     // Lends its own image if the requests hold one; they must then outlive this object. Else the page itself.
+    // No scan needs it.
     CImageInfo* GetFilterImage(CFilterParams* requests, CImageInfo* page);
 
 private:
@@ -43,7 +44,6 @@ public:
     bool IsEmpty() const { return m_Entries.empty(); }
     void AddRequest(const ImageRequest& request, int tagId);
     void AddRequester(const CFilterRequest& requester);
-    bool RemoveRequest(int tagId); // an entry goes with its last request; false: there was none
 
     // By position, below the count
     const ImageRequest& GetParam(int index) const { return m_Entries.at(index)->GetParam(); }
@@ -51,16 +51,19 @@ public:
     bool HasPage(int index) const { return GetPage(index) != nullptr; }
     void SetPage(int index, ImagePtr page) { m_Entries.at(index)->SetPage(std::move(page)); }
     bool EntryHasTag(int index, int tagId) const { return m_Entries.at(index)->HasTag(tagId); }
-    const CNodeList<int>& GetTagList(int index) const { return m_Entries.at(index)->GetIdList(); }
-    int GetTagCount(int index) const { return GetTagList(index).GetCount(); }
 
     // By the tag that asked; null when there is no such entry or no image
     CPageParamEntry* FindTag(int tagId) const;
     bool HasTag(int tagId) const { return FindTag(tagId) != nullptr; }
+    ImagePtr TakePageByTag(int tagId); // for work that may outlast the list
+
+    // No scan needs these
+    const CNodeList<int>& GetTagList(int index) const { return m_Entries.at(index)->GetIdList(); }
+    int GetTagCount(int index) const { return GetTagList(index).GetCount(); }
     const ImageRequest* GetParamByTag(int tagId) const;
     CImageInfo* GetPageByTag(int tagId) const;
     void SetPageByTag(int tagId, ImagePtr page); // an image that nobody asked for is dropped
-    ImagePtr TakePageByTag(int tagId);           // for work that may outlast the list
+    bool RemoveRequest(int tagId);               // an entry goes with its last request; false: there was none
 
 private:
     struct TracedDelete {

@@ -1,5 +1,6 @@
-// The keys that the operator has pressed, on the scanner or on the screen. Whoever reads a panel notes them here. They
-// count for the stack in work: one that came before it, or behind its end, is not for it.
+// The keys that the operator has pressed, on the scanner or on the screen. Whoever reads a panel notes them here. A
+// start is kept until a wait for paper or the host takes it. A stop counts for the stack in work: one that came before
+// it, or behind its end, is not for it.
 #pragma once
 #include <atomic>
 #include <utility>
@@ -16,16 +17,11 @@ public:
     // The thread that scans. Each question for paper and each batch begins a stack, or goes on with the last one. That
     // has ended with the first error, be it that there is no paper, or when the host has dropped its pages.
     void BeginStack() {
-        if (!std::exchange(m_bInStack, true)) Forget();
+        if (!std::exchange(m_bInStack, true)) m_bStop = false;
     }
-    void EndStack() {
-        m_bInStack = false;
-        Forget();
-    }
+    void EndStack() { m_bInStack = m_bStop = false; }
 
 private:
-    void Forget() { m_bStart = m_bStop = false; }
-
     std::atomic<bool> m_bStart = false, m_bStop = false;
     bool m_bInStack = false;
 };

@@ -18,8 +18,7 @@ namespace {
 constexpr int StartOrStop = PanelStart | PanelStop;
 
 bool IsWaitOver(Driver& driver) {
-    return driver.m_bScanCancel || driver.m_bScanStop || driver.m_bEndsScanAhead || driver.m_Keys.IsStopPressed() ||
-           IsScanGivenUp(driver);
+    return driver.m_bScanCancel || driver.m_bScanStop || driver.m_Keys.IsStopPressed() || IsScanGivenUp(driver);
 }
 
 // Without a scanner, the keyboard has its keys.
@@ -29,13 +28,14 @@ int SimulatedKeys() {
 }
 
 // A key of the scanner that is down when the wait begins counts only after it was seen up. The scanner is not asked
-// once the wait is stopped: it might take a sheet in, which would then leave unscanned.
+// once the wait is stopped: it might take a sheet in, which would then leave unscanned. 0: the host ends this scan.
 int AwaitButtons(Driver& driver, int interval) {
     bool keysCount = driver.Feeder & FeederBit::FeederFirst;
     for (;; Sleep(interval)) {
         int buttons = driver.m_pKorPanel->GetButtons();
         if (IsWaitOver(driver)) buttons |= PanelStop;
         if (buttons & PanelStop) return buttons & ~PanelStart;
+        if (driver.m_bEndsScanAhead) return 0;
         const int keys = PanelPollProc(driver);
         keysCount = keysCount || !(keys & StartOrStop);
         if (keysCount) buttons |= keys;

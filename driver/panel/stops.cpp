@@ -21,6 +21,7 @@ int SDK_DRIVERC::GetScannerStatus(int) { return 0; }
 void SDK_DRIVERC::BeginAtPanel() {
     ExchangePanelValue(0);
     m_Keys.BeginStack();
+    m_bEndsScanAhead = false;
     if (!m_ScannerState.Is(bScan)) m_bScanAheadActive = false; // there is no batch yet that a stop could end
 }
 

@@ -33,7 +33,7 @@ void SDK_DRIVERC::ScanBatchStart(int flags) {
 void SDK_DRIVERC::StartBatch(int) {
     CreateScanPanel(PanelPhase::Prescanned); // first: TagPreScan reads 0 without it
     DataEraseIfChanged();
-    m_bScanTypeLocked = m_bEndsScanAhead = false;
+    m_bScanTypeLocked = false;
     TakeStatistics();
 
     m_lBatchStartTime = GetTickCount();

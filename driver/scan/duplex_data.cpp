@@ -41,3 +41,12 @@ void WritePageData(Driver& d, DataMsgPtr& data, bool last, bool keepsFront) {
     if (first && second) keep(d.m_pPageBackImageBuffer, "m_pPageBackImageBuffer.Write", *second);
     data = first ? std::move(first) : std::move(second);
 }
+
+void KeepBackPage(Driver& d) {
+    if (d.GetDuplexType() == EachSideAStream) return;
+    if (d.TagReadPage == SidesCode::BackFirst) return d.ClearPageBuffers(BothSidesOfSheet);
+    d.ClearPageBuffers({.front = true});
+    d.m_pPageBackImageBuffer.SetPointer(0);
+    d.m_pPageBackImageBuffer.bPageComplete = true;
+    d.m_pPageBackImageBuffer.lLineBytes = d.GetByteSync();
+}

@@ -54,12 +54,12 @@ bool SDK_DRIVERC::EraseLostPages() {
 
 // ---- A sheet and its scan ----
 
-// The operator puts paper in, or stops. The panel shows what is awaited.
+// The operator puts paper in, or stops. The panel shows what is awaited. 0: the host ends this scan.
 int SDK_DRIVERC::WaitForPaper(int interval) {
     m_pKorPanel->SetPaperWait(MayBeginJob(*this) && TagBatchPartition == BatchPartition::AtPanel);
     const int keys = WaitOnPanel(interval);
     m_pKorPanel->SetPaperWait(false);
-    NoteNewJob(*this, keys);
+    if (keys != 0) NoteNewJob(*this, keys);
     return keys;
 }
 
@@ -172,6 +172,8 @@ int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, const TranStatus& transfer) {
     }
     return code;
 }
+
+// ---- For a scanner that no family describes. The models have their own: no scan needs these. ----
 
 // Whole lines, an even number of them, in the units that a transfer must have
 TranStatus SDK_DRIVERC::ReadTransferByteCalc(int budget, const ImageForm& form) {

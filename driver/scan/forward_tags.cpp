@@ -158,7 +158,7 @@ void PutFilteredImage(Driver& d, const CPageImageBuffer& page) {
     WriteDriverLog("ScanForwardTags End");
 }
 
-// The whole width of the sensor, with the page's place on it
+// The whole width of the sensor, with the page's place on it. No model offers this border mode.
 void PlaceOnSensor(Driver& d, FilterParameter& page, const ImageTerritoryInfo& image, const PaperPixels& paper) {
     page.ScanPageWidth = d.XResolution.Dpi() * SensorDots / d.Inquiry().GetBasicX();
     page.ScanPageLength = paper.FeedLength;

@@ -67,20 +67,11 @@ bool ReplayBlock(Driver& d, CPageImageBuffer& page) {
     return isComplete;
 }
 
-// The back came with the front, line by line. It is the next page.
-void KeepBackPage(Driver& d) {
-    if (d.TagReadPage == SidesCode::BackFirst) return d.ClearPageBuffers(BothSidesOfSheet);
-    d.ClearPageBuffers({.front = true});
-    d.m_pPageBackImageBuffer.SetPointer(0);
-    d.m_pPageBackImageBuffer.bPageComplete = true;
-    d.m_pPageBackImageBuffer.lLineBytes = d.GetByteSync();
-}
-
 bool ReadBlock(Driver& d) {
     ImageBlock block = ReceiveBlock(d);
     if (d.m_bBothSides) WritePageData(d, block.data, block.isLast, false);
     PutImageData(d, std::move(block.data), block.isLast);
-    if (block.isLast && d.m_bBothSides && d.GetDuplexType() != EachSideAStream) KeepBackPage(d);
+    if (block.isLast && d.m_bBothSides) KeepBackPage(d);
     return block.isLast;
 }
 

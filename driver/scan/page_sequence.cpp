@@ -103,15 +103,15 @@ bool PreparePage(Driver& d, int procCode, std::unique_ptr<CFilterParams> request
 }
 
 // The code that the host must see is thrown. Where the operator feeds the sheets, an empty feeder is no error: the scan
-// waits for the next sheet or for the stop key. True: the operator wants it to go on.
-bool ScanErrProc(Driver& d, int error) {
+// waits until the operator wants it to go on.
+void ScanErrProc(Driver& d, int error) {
     constexpr int PollInterval = 500;
     const auto isStopped = [&] { return d.m_bScanStop || d.m_Keys.IsStopPressed(); };
     const bool isLimited = d.m_ScannerState.Is(bScan) && d.m_wMaxDocuments != 0;
     SheetIsGone(d);
     // The scanner sends no more of a batch that blank sides have used up, or that the host has ended.
     const bool isUsedUp = error == PixError::WrongState && SkipsBlankPages(d) && isLimited;
-    const bool isEnded = d.m_bEndsScanAhead.exchange(false) && error == PixError::NoPage;
+    const bool isEnded = d.m_bEndsScanAhead && error == PixError::NoPage;
     if (isUsedUp || isEnded) ThrowError(isStopped() ? PixError::NoPage : PixError::EndOfBatch);
     if (error == PixError::CancelledAtPanel) error = PixError::Cancelled;
     if (error != PixError::NoPage || d.ManualFeedEx == 0 || !d.m_pKorPanel) ThrowError(error);
@@ -134,11 +134,11 @@ bool ScanErrProc(Driver& d, int error) {
         }
         ThrowError(PixError::NoPage);
     }
+    if (keys == 0) ThrowError(PixError::EndOfBatch); // the host's next page waits on
     if (d.m_Device.IsNoDevice()) ++d.m_nSimulatedNoPages;
     d.RefreshSide();
     WriteDriverLogF("###########   ScanErrProc     TagBatchPartition  -->>  %d   :   DetectJobSep  -->>  %d",
                     int(d.TagBatchPartition), int(d.DetectJobSep));
-    return keys & PanelStart;
 }
 } // namespace
 
@@ -157,16 +157,17 @@ void SDK_DRIVERC::PageScan(int procCode) {
             RefreshSide();
             const int window = Window;
             if (!m_bPageFed && (window == 0 || window == 1) && !isRepeated) FeedPage();
-            const bool isJudged = m_ReSampling == ReSampling::Off;
+            const bool needsNoCopies = m_ReSampling == ReSampling::Off;
             std::unique_ptr<CFilterParams> requests;
-            if (procCode != Continuation || isRepeated || !isJudged) requests = JudgePage(*this, procCode, isRepeated);
+            if (procCode != Continuation || isRepeated || !needsNoCopies)
+                requests = JudgePage(*this, procCode, isRepeated);
             m_nSimulatedNoPages = 0;
             isReady = PreparePage(*this, procCode, std::move(requests));
             isRepeated = false;
             WriteDriverLog("PageScanCommon End");
         } catch (int code) {
-            isRepeated = ScanErrProc(*this, code);
-            isReady = !isRepeated;
+            ScanErrProc(*this, code);
+            isRepeated = true;
         }
     }
 }

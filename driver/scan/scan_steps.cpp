@@ -129,7 +129,27 @@ void SDK_DRIVERC::RunStep(void (SDK_DRIVERC::*step)(int), int flags) {
 
 void SDK_DRIVERC::ScanPageStart(int flags) { RunStep(&SDK_DRIVERC::ScanPageStartProc, flags); }
 
-void SDK_DRIVERC::ScanPageStartProc(int flags) {
+static void OpenScanPanel(Driver& d) {
+    d.LogWindowGeometry("PreScanPageStart START");
+    WriteDriverLog("PreScanPageStart START");
+    d.LogWindowGeometry("CreateScanPanel START");
+    d.CreateScanPanel();
+    d.LogWindowGeometry("CreateScanPanel END");
+    d.LogWindowGeometry("ScanPageStart Set END");
+    WriteDriverLog("PreScanPageStart END");
+    d.LogWindowGeometry("PreScanPageStart END");
+}
+
+// The page of this window is a separator.
+static void TellNewJob(Driver& d) {
+    d.m_bScanAheadActive = d.ScanAhead == 1;
+    WriteDriverLogF("HandleBatchSep No. %d", int(d.DetectJobSep));
+    d.m_NewJob.TellHost(d.m_nWindow == d.WindowCountFront);
+    WriteDriverLog("HandleBatchSep() Issue");
+    WriteDriverLog("ScanPageStart END");
+}
+
+void SDK_DRIVERC::ScanPageStartProc(int) {
     m_nWindow = Window;
     m_lLastScanError = 0;
     WriteDriverLogF("ScanPageStart START  Window=%d", m_nWindow);
@@ -142,13 +162,15 @@ void SDK_DRIVERC::ScanPageStartProc(int flags) {
     }
     if (m_bScanCancel) ThrowError(PixError::Cancelled);
 
-    LogWindowGeometry("PreScanPageStart START");
-    PreScanPageStart(flags);
-    LogWindowGeometry("PreScanPageStart END");
+    OpenScanPanel(*this);
+    m_NewJob.BeginPage();
     MeasureAheadonpagescanByScanPageStart();
     WriteDriverLog("ScanPageStart  StopCheck");
     CheckPanelStop(Continuation);
-    if (m_Patch.TakesPlaceOfPage() || ScanPageStartEnd() || m_Patch.TakesPlaceOfPage()) return;
+    if (m_Patch.TakesPlaceOfPage()) return;
+    PageScan(Continuation); // the operator may ask for a new job meanwhile
+    if (m_NewJob.IsHostToBeTold()) return TellNewJob(*this);
+    if (m_Patch.TakesPlaceOfPage()) return;
 
     WriteDriverLog("ScanPageStart  ScanPageInitialize");
     const CPageImageBuffer& page = GetPageImageBuffer();
@@ -164,27 +186,6 @@ void SDK_DRIVERC::ScanPageStartProc(int flags) {
     }
     ReScanPage(*this);
     WriteDriverLog("ScanPageStart END");
-}
-
-void SDK_DRIVERC::PreScanPageStart(int) {
-    WriteDriverLog("PreScanPageStart START");
-    LogWindowGeometry("CreateScanPanel START");
-    CreateScanPanel();
-    LogWindowGeometry("CreateScanPanel END");
-    LogWindowGeometry("ScanPageStart Set END");
-    m_NewJob.BeginPage();
-    WriteDriverLog("PreScanPageStart END");
-}
-
-bool SDK_DRIVERC::ScanPageStartEnd() {
-    PageScan(Continuation); // the operator may ask for a new job meanwhile
-    if (!m_NewJob.IsHostToBeTold()) return false;
-    m_bScanAheadActive = ScanAhead == 1;
-    WriteDriverLogF("HandleBatchSep No. %d", int(DetectJobSep));
-    m_NewJob.TellHost(m_nWindow == WindowCountFront);
-    WriteDriverLog("HandleBatchSep() Issue");
-    WriteDriverLog("ScanPageStart END");
-    return true;
 }
 
 void SDK_DRIVERC::ScanForwardTags(int flags) { RunStep(&SDK_DRIVERC::ScanForwardTagsProc, flags); }

@@ -24,6 +24,6 @@ template <class Step> void EraseOnFailure(Driver& driver, Step step) {
     }
 }
 
-// A spread: both sides of the sheet beside each other in one image
+// A spread: both sides of the sheet beside each other in one image. No model offers it.
 void PreReadPage(Driver& driver, int procCode);
 void CopyPageToScanData(Driver& driver); // filters both buffers and leaves the joined image in the front one

@@ -61,6 +61,7 @@ void SDK_DRIVERC::RefreshSide() {
     const ChosenSide side = ChooseSide(*this);
     m_bKor_Front = side.isFront;
     m_bBothSides = side.bothSides;
+    WriteDriverLogF("FrontBackC::GetLong  m_bKor_Front is set to %d", int(m_bKor_Front));
 }
 
 // The other one is still to come, whatever the settings say by now.
@@ -72,8 +73,9 @@ bool SDK_DRIVERC::IsFirstScanSide() {
 
 // Where blank pages are skipped, both sides come in the windows of the front. What was sent for good keeps its type.
 ScanSession::NextSide SDK_DRIVERC::GetNextSide() {
-    const bool isKept = IsSideWaiting(*this) && IsReSampled() && m_bBothSides;
+    const bool isKept = IsSideWaiting(*this) && IsReSampled();
     if (!isKept || TagSpreadSize != 0 || SkipsBlankPages(*this)) return FromFeeder;
+    if (!m_bBothSides) return OnlyOneOfKeptSheet;
     return IsBetweenSides(*this) ? SecondOfKeptSheet : FirstOfKeptSheet;
 }
 

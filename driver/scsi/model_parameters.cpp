@@ -1,5 +1,5 @@
 #include "driver/scsi/model_parameters.h"
-#include "sdklib/model/model_capabilities.h"
+#include "driver/scsi/models.h"
 #include <algorithm>
 #include <array>
 
@@ -67,24 +67,12 @@ constexpr ModelTableEntry Common[] = {
 };
 // clang-format on
 
-struct Model {
-    ScannerModel key;
-    const char* inquiry;
-    ModelTableEntry own[1] = {}; // what it has otherwise than the others: as many entries as any model needs
-};
-constexpr int HasColour = ModelParameter::OfKind(ModelParameter::Images, ImageKind::Colour);
-constexpr Model Models[] = {
-    {TQ7730X, "060002021F0000104F5256494B20202054512D37373330582020202020202020302E3032", {{HasColour, 1}}}, // TQ-7730X
-    {TQ3410, "060002021F0000104F5256494B20202054512D33343130202020202020202020302E3032"}, // ORVIK   TQ-3410
-    {TQ5520, "060002021F0000104F5256494B20202054512D35353230202020202020202020302E3032"}, // ORVIK   TQ-5520
-};
-
 constexpr auto Parameters = [] {
     std::array<ModelTableEntry, std::size(Models) * (2 + std::size(Models[0].own) + std::size(Common))> table{};
     auto next = table.begin();
-    for (const Model& model : Models) {
+    for (const ScannerModel& model : Models) {
         *next++ = {ModelTableEntry::Group, model.key};
-        *next++ = {ModelParameter::InquiryTemplate, 0, model.inquiry};
+        *next++ = {ModelParameter::InquiryTemplate, 0, model.inquiry.digits};
         next = std::ranges::copy(model.own, next).out; // of two entries with one number the first counts
         next = std::ranges::copy(Common, next).out;
     }

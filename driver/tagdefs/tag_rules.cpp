@@ -34,12 +34,10 @@ Row<int> SavedSwitch(const char* name, int id, std::optional<Cell<bool>> enabled
 bool HasFlatbedAndFeeder(Driver& driver) {
     return driver.m_dwFeatures & ModelFeature::Flatbed && driver.m_dwFeatures & ModelFeature::Feeder;
 }
-bool SidesScanDifferently(Driver& driver) {
-    return (driver.m_bInScanPageLoaded || driver.m_bScanning) && !driver.m_bSidesShareSettings;
-}
+bool SidesScanDifferently(Driver& driver) { return driver.IsScanThread() && !driver.m_bSidesShareSettings; }
 int BrightnessLevel(Driver& driver, int value) {
-    static constexpr int parameters[] = {4001, 4002, 4003};
-    return value < -2 || value > 0 ? value : driver.GetModelLong(parameters[value + 2], 0);
+    if (value < -2 || value > 0) return value;
+    return driver.GetModelLong(ModelParameter::BrightnessLevels + value + 2, 0);
 }
 std::string LevelText(Driver& driver, int value, int isAuto) {
     return value == isAuto ? Translate(&driver, "Auto") : ToText(value);

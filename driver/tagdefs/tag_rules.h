@@ -19,7 +19,7 @@ Rational LengthFromText(Driver& driver, const std::string& text, RationalTag& re
 Row<int> SavedSwitch(const char* name, int id, std::optional<Cell<bool>> enabled, int twain);
 
 bool HasFlatbedAndFeeder(Driver& driver);
-bool SidesScanDifferently(Driver& driver);      // a scan runs, and its settings are not the same for both sides
+bool SidesScanDifferently(Driver& driver);      // for the thread that scans: they do not share their settings
 int BrightnessLevel(Driver& driver, int value); // -2, -1 and 0 stand for levels of the model
 
 // Brightness and contrast fold a switch and a level into one value. One value stands for "automatic".

@@ -2,10 +2,12 @@
 #include "platform/makers/korbar.h"
 #include "platform/library_table.h"
 #include "platform/makers/korbar_text.h"
+#include "platform/packed_bits.h"
 #include <algorithm>
 #include <array>
 #include <atomic>
 #include <cmath>
+#include <functional>
 #include <span>
 #include <utility>
 #include <ZXing/ReadBarcode.h>
@@ -43,7 +45,7 @@ public:
 
     // The reader goes along lines, and no line crosses all the bars of a code that is too crooked.
     std::vector<double> SlopesOfBars() const;
-    Canvas Sheared(double slope) const; // its columns are moved up or down, so that a code of that slope lies level
+    Canvas(const Canvas& level, double slope); // moves its columns up or down, so that a code of that slope lies level
 
 private:
     static constexpr unsigned char Black = 0, White = 255;
@@ -54,25 +56,32 @@ private:
 
     RECT m_Area;
     bool m_Exchanged;
+    double m_Slope = 0;
     int m_Width, m_Height;
     std::vector<unsigned char> m_Pixels;
-    double m_Slope = 0;
 };
 
 Canvas::Canvas(const IMAGEINFO& image, const RECT& area, bool exchanged)
     : m_Area(area), m_Exchanged(exchanged), m_Width(area.right - area.left), m_Height(area.bottom - area.top),
       m_Pixels(size_t(m_Width) * size_t(m_Height), White) {
-    if (exchanged) std::swap(m_Width, m_Height);
-    const size_t xStep = exchanged ? size_t(m_Width) : 1, yStep = exchanged ? 1 : size_t(m_Width);
-    for (int y = area.top; y < area.bottom; ++y) {
-        const unsigned char* const bits = image.lpBuffer + ptrdiff_t(y) * image.lSync;
-        unsigned char* const pixels = &m_Pixels[size_t(y - area.top) * yStep];
-        for (int x = area.left; x < area.right; ++x) {
-            if (bits[x / 8] == 0)
-                x |= 7; // most of a page is white
-            else if (bits[x / 8] & 0x80 >> x % 8)
-                pixels[size_t(x - area.left) * xStep] = Black;
+    const auto bits = [&](int y) { return image.lpBuffer + ptrdiff_t(y) * image.lSync; };
+    if (!exchanged) {
+        std::vector<unsigned char> line(size_t(area.right + 7) / 8 * 8);
+        for (int y = area.top; y < area.bottom; ++y) {
+            platform::UnpackBits(line.data(), bits(y), int(line.size() / 8));
+            std::transform(&line[size_t(area.left)], &line[size_t(area.left)] + m_Width,
+                           &m_Pixels[size_t(y - area.top) * size_t(m_Width)], std::bit_not<unsigned char>());
         }
+        return;
+    }
+    std::swap(m_Width, m_Height);
+    for (int left = area.left, right; left < area.right; left = right) {
+        right = std::min(left / 8 * 8 + 8, int(area.right));
+        for (int y = area.top; y < area.bottom; ++y) // along a line of the canvas
+            if (const int eight = bits(y)[left / 8])
+                for (int x = left; x < right; ++x)
+                    m_Pixels[size_t(x - area.left) * size_t(m_Width) + size_t(y - area.top)] =
+                        eight & 0x80 >> x % 8 ? Black : White;
     }
 }
 
@@ -148,17 +157,17 @@ std::vector<double> Canvas::SlopesOfBars() const {
     return slopes;
 }
 
-Canvas Canvas::Sheared(double slope) const {
-    Canvas sheared = *this;
-    sheared.m_Slope = slope;
-    sheared.m_Height += std::max(sheared.Drop(0), sheared.Drop(m_Width));
-    sheared.m_Pixels.assign(size_t(m_Width) * size_t(sheared.m_Height), White);
+Canvas::Canvas(const Canvas& level, double slope)
+    : m_Area(level.m_Area), m_Exchanged(level.m_Exchanged), m_Slope(slope), m_Width(level.m_Width),
+      m_Height(level.m_Height + std::max(Drop(0), Drop(m_Width))), m_Pixels(size_t(m_Width) * size_t(m_Height), White) {
     std::vector<size_t> places(m_Width); // of the first line's pixels
-    for (int x = 0; x < m_Width; ++x) places[size_t(x)] = size_t(sheared.Drop(x)) * size_t(m_Width) + size_t(x);
-    for (int y = 0; y < m_Height; ++y)
-        for (int x = 0; x < m_Width; ++x)
-            if (Line(y)[x] == Black) sheared.m_Pixels[size_t(y) * size_t(m_Width) + places[size_t(x)]] = Black;
-    return sheared;
+    for (int x = 0; x < m_Width; ++x) places[size_t(x)] = size_t(Drop(x)) * size_t(m_Width) + size_t(x);
+    for (int y = 0; y < level.m_Height; ++y) {
+        const unsigned char *const line = level.Line(y), *const end = line + m_Width;
+        unsigned char* const target = &m_Pixels[size_t(y) * size_t(m_Width)];
+        for (const unsigned char* pixel = line; (pixel = std::find(pixel, end, Black)) != end;)
+            for (; pixel != end && *pixel == Black; ++pixel) target[places[size_t(pixel - line)]] = Black;
+    }
 }
 
 std::optional<TypeInfo> Wanted(const Request& request, Type type) {
@@ -227,7 +236,7 @@ std::vector<Code> FindCodes(const Request& request) {
         Canvas canvas(image, area, orientation == Standing);
         ReadCodes(request, canvas, codes);
         for (const double slope : canvas.SlopesOfBars()) {
-            Canvas sheared = canvas.Sheared(slope);
+            Canvas sheared(canvas, slope);
             ReadCodes(request, sheared, codes);
         }
     }
@@ -255,6 +264,7 @@ int Detect(const Request* request, Result* result) {
         }
         return 0;
     } catch (const std::bad_alloc&) {
+        result->count = NoMemory;
         return ERROR_NOT_ENOUGH_MEMORY;
     }
 }

@@ -60,9 +60,11 @@ struct Item {
 };
 static_assert(sizeof(void*) != 4 || sizeof(Item) == 24);
 
+inline constexpr int NoMemory = -1;
+
 struct Result { // the items are the library's until KorBarReleaseInfoA
     unsigned size = sizeof(Result);
-    int count = 0;
+    int count = 0; // or NoMemory
     Item* items = nullptr;
 };
 static_assert(sizeof(void*) != 4 || sizeof(Result) == 12);

@@ -22,9 +22,13 @@ PixPtr Owned(PIX* result) {
 
 // Leptonica's lines are words with the first pixel in the top bits: hence the swap.
 PixPtr ToPix(const unsigned char* pixels, int lineBytes, int width, int height, int bits) {
-    PixPtr pix = Owned(pixCreate(width, height, bits));
+    PixPtr pix = Owned(pixCreateNoInit(width, height, bits));
+    const size_t whole = sizeof(l_uint32) * pixGetWpl(pix.get());
     const size_t used = std::min<size_t>(UsedBytes(pix.get()), lineBytes);
-    for (int y = 0; y < height; ++y, pixels += lineBytes) std::memcpy(Line(pix.get(), y), pixels, used);
+    for (int y = 0; y < height; ++y, pixels += lineBytes) {
+        std::memcpy(Line(pix.get(), y), pixels, used);
+        std::memset(Line(pix.get(), y) + used, 0, whole - used);
+    }
     pixEndianByteSwap(pix.get());
     pixSetPadBits(pix.get(), 0);
     return pix;

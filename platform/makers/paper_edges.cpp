@@ -82,7 +82,7 @@ Strokes CountStrokes(const Raster& image, const Rectangle& paper, EdgeName name,
     const int size = SizeAcross(image, name);
     const auto isLight = [&](int along, int across) {
         if (across < 0 || across >= size) return false;
-        return (IsUpright(name) ? image.Lightness(across, along) : image.Lightness(along, across)) >= DarkestPrint;
+        return LightnessAt(image, name, along, across) >= DarkestPrint;
     };
     Strokes strokes;
     bool wasStroke = false;
@@ -118,7 +118,7 @@ std::optional<double> FindPrintBeyond(const Raster& image, const Rectangle& pape
         const Strokes strokes = CountStrokes(image, paper, name, offset, step);
         isParted |= strokes.count < FewestStrokes / 2 && strokes.pixels < paper.Length(name) / 50;
         lines = isParted && strokes.count >= FewestStrokes ? lines + 1 : 0;
-        if (lines >= FewestLines) print = offset;
+        if (lines >= FewestLines || (print && strokes.count > 0)) print = offset; // the last may be a single letter
     }
     return print;
 }
@@ -139,8 +139,12 @@ void LookForDarkPrint(const Raster& image, Rectangle& paper) {
     }
 }
 
-// Nothing shows where dark print ends. The ground before it is taken to be as narrow as anywhere else.
-void WidenOverDarkPrint(const Raster& image, Rectangle& paper) {
+// Nothing shows where dark print ends. The ground before it is taken to be as narrow as anywhere else, but for a small
+// sheet, in the page's middle or, straightened, at its left: it begins at the page's top, unless its print leaves room
+// for as much ground there, and ends close behind its print, with ground below it as long as the page leaves it.
+void WidenOverDarkPrint(const Raster& image, const std::optional<PageArea>& page, Rectangle& paper) {
+    const double beside = GroundBefore(image, paper, Left) + GroundBefore(image, paper, Right);
+    const bool isSmall = !paper.darkPrint[Left] && !paper.darkPrint[Right] && 10 * beside > image.width;
     double narrowest = image.width + image.height;
     for (const EdgeName name : EdgeNames)
         if (!paper.darkPrint[name]) narrowest = std::min(narrowest, GroundBefore(image, paper, name));
@@ -151,7 +155,10 @@ void WidenOverDarkPrint(const Raster& image, Rectangle& paper) {
         const double ground = GroundBefore(image, paper, name);
         const double margin = std::floor(paper.Length(name) / 20);
         const double pastPrint = outward * (*print - paper.offsets[name]) + margin;
-        paper.offsets[name] += outward * std::clamp(std::max(ground - narrowest, pastPrint), 0.0, ground);
+        double hidden = std::max(ground - narrowest, pastPrint);
+        if (isSmall && name == Top && (page || pastPrint > ground - narrowest)) hidden = ground - (page ? page->y : 0);
+        if (isSmall && name == Bottom) hidden = pastPrint;
+        paper.offsets[name] += outward * std::clamp(hidden, 0.0, ground);
     }
 }
 
@@ -173,13 +180,20 @@ std::array<double, 4> OffsetsOfWholeSheet(const PageArea& page, double slope) {
             down + height / cosine / 2};
 }
 
-bool ShowsPrintBelow(const Raster& image, const Rectangle& paper, double end) {
+// Between the paper's edge and where it would end as a whole sheet
+bool ShowsPrintBeyond(const Raster& image, const Rectangle& paper, EdgeName name, double end) {
     constexpr int DarkestPrint = 128, Specks = 1000; // one pixel among so many is none
+    const Edge& edge = paper.outline[name];
     int print = 0, seen = 0;
-    for (int x = 0; x < image.width; x += ProbeGap(image)) {
-        const int first = int(paper.offsets[Bottom] + paper.slope * x + EdgeSpread), last = int(end + paper.slope * x);
-        for (int y = std::max(first, 0); y < std::min(last, image.height); ++y, ++seen)
-            print += image.Lightness(x, y) >= DarkestPrint;
+    for (const EdgePoint& point : edge.points) {
+        const double lean = edge.turn * paper.slope * point.along;
+        const double start = paper.offsets[name] + edge.outward * EdgeSpread;
+        for (double offset = start; edge.outward * (end - offset) > 0; offset += edge.outward) {
+            const int across = int(offset + lean);
+            if (across < 0 || across >= SizeAcross(image, name)) continue;
+            print += LightnessAt(image, name, int(point.along), across) >= DarkestPrint;
+            ++seen;
+        }
     }
     return Specks * print > seen;
 }
@@ -192,32 +206,45 @@ bool IsExact(const Raster& image, const Rectangle& paper, EdgeName name, const E
     return ToneAt(image, name, int(point.along), std::clamp(across, 0, SizeAcross(image, name) - 1)) >= DarkestPaper;
 }
 
-// Is paper with these edges of a sheet as large as the page that sheet? It is when it reaches from edge to edge. It is
-// in a corner, too, for a smaller sheet would lie in the middle of its page. But the box around a sheet may be a
-// picture that has ground of its own.
-bool IsWholeSheet(const std::array<bool, 4>& isThere, bool isBox) {
-    const bool isAcross = isThere[Left] && isThere[Right], isAlong = isThere[Top] && isThere[Bottom];
-    const bool isInCorner = (isThere[Left] || isThere[Right]) && (isThere[Top] || isThere[Bottom]);
-    return isAcross || isAlong || (isInCorner && !isBox);
+// A sheet as long as its page but narrower lies between two bands of ground. A sheet with dark bands shows print on
+// them, or is taken for one when they are narrow.
+bool HasDarkSides(const Raster& image, const Rectangle& paper, const std::array<double, 4>& whole) {
+    return 3 * paper.Length(Top) > 2 * (whole[Right] - whole[Left]) ||
+           ShowsPrintBeyond(image, paper, Left, whole[Left]) || ShowsPrintBeyond(image, paper, Right, whole[Right]);
 }
 
 // Print at a sheet's edges may be as dark as the ground. Then the edges that are seen tell where the others lie.
-bool GrowToPage(const Raster& image, const PageArea& page, Rectangle& paper) {
+bool GrowToPage(const Raster& image, PageArea page, Rectangle& paper) {
     if (page.isBox && image.depth != 1) return false; // few colours are as dark as the ground of such pictures
-    std::array<double, 4> whole = OffsetsOfWholeSheet(page, paper.slope);
     const double tolerance = std::min(page.width, page.height) / 50.0;
-    std::array<bool, 4> isThere{}, isSeen{};
+    std::array<double, 4> whole = OffsetsOfWholeSheet(page, paper.slope);
+    const auto isThere = [&](EdgeName name) { return std::abs(paper.offsets[name] - whole[name]) <= tolerance; };
+
+    // A shorter sheet has ground below it, which looks like a black foot.
+    const bool isShorter = !page.isBox && !isThere(Bottom) && !ShowsPrintBeyond(image, paper, Bottom, whole[Bottom]);
+    if (isShorter) {
+        page.height = int(std::lround((paper.offsets[Bottom] - whole[Top]) * std::cos(std::atan(paper.slope))));
+        whole = OffsetsOfWholeSheet(page, paper.slope);
+    }
+    // A smaller sheet would lie in the middle of its page, and not at a side. But the box around a sheet may be a
+    // picture that has ground of its own.
+    const bool isAtSide = isThere(Left) || isThere(Right), isAcross = isThere(Left) && isThere(Right);
+    const bool isAtEnd = isThere(Top) || (isThere(Bottom) && !isShorter);
+    const bool isAlong = isThere(Top) && isThere(Bottom) && !isShorter;
+    const bool isWhole =
+        isAcross || (page.isBox ? isAlong : isAtSide && isAtEnd) || (isAlong && HasDarkSides(image, paper, whole));
+    if (!isWhole) return false;
+
+    std::array<bool, 4> isSeen{};
     Outline exact = paper.outline;
     for (const EdgeName name : EdgeNames) {
-        isThere[name] = std::abs(paper.offsets[name] - whole[name]) <= tolerance;
         for (EdgePoint& point : exact[name].points)
-            point.onBorder = !isThere[name] || !IsExact(image, paper, name, point);
+            point.onBorder = !isThere(name) || !IsExact(image, paper, name, point);
         const auto blurred = std::ranges::count(exact[name].points, true, &EdgePoint::onBorder);
         const bool isExact = 2 * blurred < std::ssize(exact[name].points);
         // Around crooked paper the page's edges are no more exact than those of a dark tone.
-        isSeen[name] = isThere[name] && paper.isClear[name] && (isExact || paper.slope != 0);
+        isSeen[name] = isThere(name) && paper.isClear[name] && (isExact || paper.slope != 0);
     }
-    if (!IsWholeSheet(isThere, page.isBox)) return false;
     if (std::ranges::count(isSeen, false) == 0) return true;
 
     paper.slope = RefineSlope(exact, paper.slope); // the ends of dark print had bent it
@@ -227,8 +254,6 @@ bool GrowToPage(const Raster& image, const PageArea& page, Rectangle& paper) {
             paper.offsets[name] = EdgeOffset(paper.outline[name], paper.slope);
             continue;
         }
-        // A shorter sheet has ground below it, which looks like a black foot.
-        if (name == Bottom && !page.isBox && !ShowsPrintBelow(image, paper, whole[Bottom])) continue;
         const bool isUpright = paper.slope == 0; // and copied as it lies, from within the image
         paper.offsets[name] = isUpright ? std::clamp(whole[name], 0.0, 1.0 * SizeAcross(image, name)) : whole[name];
         paper.darkPrint[name] = paper.offsets[name];
@@ -238,6 +263,25 @@ bool GrowToPage(const Raster& image, const PageArea& page, Rectangle& paper) {
 }
 
 // ---- The choice
+
+// In black and white a dark sheet is as black as the ground, and a few lines of light print may pass for a sheet. But
+// letters cover little of it, and less than the dots of any tone.
+bool IsLightPrint(const Raster& image, const Rectangle& paper) {
+    constexpr int Probes = 64; // on each line, and lines
+    constexpr double MostPrint = 0.11;
+    if (image.depth != 1) return false;
+    int light = 0, seen = 0;
+    for (int i = 0; i < Probes * Probes; ++i) {
+        const double across = paper.offsets[Left] + (i % Probes + 0.5) / Probes * paper.Length(Top);
+        const double down = paper.offsets[Top] + (i / Probes + 0.5) / Probes * paper.Length(Left);
+        const double squares = 1 + paper.slope * paper.slope;
+        const int x = int((across - paper.slope * down) / squares), y = int((down + paper.slope * across) / squares);
+        if (x < 0 || x >= image.width || y < 0 || y >= image.height) continue;
+        light += image.Lightness(x, y) != 0;
+        ++seen;
+    }
+    return light < MostPrint * seen;
+}
 
 // How far one of its sides at most lies outside the other's
 double StandsOut(const Rectangle& paper, const Rectangle& other) {
@@ -289,7 +333,8 @@ std::optional<Rectangle> ChooseRectangle(const Raster& image, const std::optiona
     if (!isSure && lightestGround > BlackGround) consider(BlackGround); // what else is dark may be the sheet
     if (paper && page && GrowToPage(image, *page, *paper)) return paper;
     if (!paper || paper->IsPrint()) return {};
-    WidenOverDarkPrint(image, *paper);
+    WidenOverDarkPrint(image, page, *paper);
+    if (IsLightPrint(image, *paper)) return {};
     return paper;
 }
 
@@ -341,6 +386,7 @@ std::optional<PaperBox> FindPaperBox(const Raster& image, const std::optional<Pa
         return paper->isClear[name] && std::abs(slanted(name) - paper->offsets[name]) <= paper->Tolerance(name);
     };
     const int left = edge(Left), top = edge(Top);
+    if (edge(Right) <= left || edge(Bottom) <= top) return {};
     return PaperBox{left,
                     top,
                     edge(Right) - left,

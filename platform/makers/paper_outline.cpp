@@ -38,9 +38,13 @@ void Probe(const Raster& image, EdgeName name, Edge& edge, int line, int lightes
 bool IsUpright(EdgeName name) { return name == Left || name == Right; }
 int SizeAcross(const Raster& image, EdgeName name) { return IsUpright(name) ? image.width : image.height; }
 
+int LightnessAt(const Raster& image, EdgeName name, int along, int across) {
+    return IsUpright(name) ? image.Lightness(across, along) : image.Lightness(along, across);
+}
+
 int ToneAt(const Raster& image, EdgeName name, int along, int across) {
+    if (image.depth != 1) return LightnessAt(image, name, along, across);
     const bool isUpright = IsUpright(name);
-    if (image.depth != 1) return isUpright ? image.Lightness(across, along) : image.Lightness(along, across);
     constexpr int Length = 11, Depth = 3;
     struct Span {
         int first, end;
@@ -69,7 +73,8 @@ std::optional<Outline> FindOutline(const Raster& image, int lightestGround) {
     for (const EdgeName name : EdgeNames)
         for (int line = gap / 2; line < (IsUpright(name) ? image.height : image.width); line += gap)
             Probe(image, name, outline[name], line, lightestGround);
-    if (outline[Left].points.empty() || outline[Top].points.empty()) return {};
+    // In black and white, a worn spot at the image's border may show from one side only.
+    if (std::ranges::any_of(outline, [](const Edge& edge) { return edge.points.empty(); })) return {};
     return outline;
 }
 
@@ -110,6 +115,8 @@ double Outermost(const Edge& edge, double slope) {
 // ---- The angle
 
 namespace {
+constexpr double Steepest = 0.99; // What is steeper belongs to the next side. At 1 a box fits paper of any size.
+
 struct Vote {
     double value = 0;
     int voter = 0;
@@ -155,8 +162,7 @@ Slopes MeasureSlopes(const Outline& outline) {
             const EdgePoint &from = edge.points[i - apart], &to = edge.points[i];
             const double distance = to.along - from.along, slope = edge.turn * (to.across - from.across) / distance;
             distances += distance;
-            // What is steeper belongs to the next side.
-            if (!from.onBorder && !to.onBorder && std::abs(slope) < 1) slopes.votes.push_back({slope, name});
+            if (!from.onBorder && !to.onBorder && std::abs(slope) < Steepest) slopes.votes.push_back({slope, name});
         }
     }
     // On small paper a single pixel is more than the usual spread.
@@ -203,7 +209,9 @@ double RefineSlope(const Outline& outline, double slope) {
     for (const Edge& edge : outline) longest = std::max(longest, edge.points.back().along - edge.points.front().along);
     const double spread = std::max(EdgeSpread, SlopeSpread * longest);
     slope = FitSlope(outline, FitSlope(outline, slope, 2 * spread), spread);
-    return std::abs(slope) * longest < 0.5 ? 0 : slope; // a turn by less than half a pixel would only blur the page
+    const bool isPaper = std::abs(slope) < Steepest;        // and no speck with few points
+    const bool isTurned = std::abs(slope) * longest >= 0.5; // by less than half a pixel would only blur the page
+    return isPaper && isTurned ? slope : 0;
 }
 
 // Whatever hides the corners of crooked paper is upright like the image's border, and says as little. But so is

@@ -31,6 +31,8 @@ using Outline = std::array<Edge, 4>;
 bool IsUpright(EdgeName name);
 int SizeAcross(const Raster& image, EdgeName name);
 
+// Of the pixel there
+int LightnessAt(const Raster& image, EdgeName name, int along, int across);
 // How light the image is beside an edge. In black and white a tone is a pattern of dots, and a patch of them tells it.
 // That lies along the edge and reaches outward, so that white paper begins with its first pixel.
 int ToneAt(const Raster& image, EdgeName name, int along, int across);

@@ -1,4 +1,5 @@
 #include "platform/makers/paper_turn.h"
+#include "platform/packed_bits.h"
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -150,25 +151,7 @@ void CopyUpright(const Raster& source, const PaperPlace& paper, bool keepsDots, 
     for (int y = 0; y < paper.height; ++y) putLine(y, turner.Turn(y));
 }
 
-// ---- 1 bit goes as grey, eight pixels at a time
-
-constexpr std::uint64_t LowBits = 0x0101010101010101, Diagonal = 0x8040201008040201;
-
-void UnpackBits(Byte* grey, const Byte* bits, int bytes) {
-    for (int i = 0; i < bytes; ++i) {
-        const std::uint64_t pixels = (bits[i] * Diagonal >> 7 & LowBits) * White;
-        std::memcpy(grey + 8 * i, &pixels, sizeof pixels);
-    }
-}
-
-void PackBits(Byte* bits, const Byte* grey, int width) {
-    const auto pack = [](std::uint64_t pixels) { return Byte((pixels >> 7 & LowBits) * Diagonal >> 56); };
-    for (int i = 0; i < width / 8; ++i) bits[i] = pack(Load<std::uint64_t>(grey + 8 * i));
-    if (width % 8 == 0) return;
-    std::uint64_t rest = 0;
-    std::memcpy(&rest, grey + width / 8 * 8, width % 8);
-    bits[width / 8] = pack(rest);
-}
+// ---- 1 bit goes as grey
 
 // A tone is a pattern of single dots, which would clot into blotches if they were mixed.
 bool HasTones(const Raster& grey) {

@@ -4,6 +4,7 @@
 #include "platform/makers/leptonica.h"
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <new>
 #include <optional>
 #include <utility>
@@ -66,8 +67,8 @@ struct Nearest {
     Letter* letter = nullptr;
     int gap = LargestLetter;
 
-    void Meet(Letter& other, int distance) {
-        if (distance < gap) letter = &other, gap = distance;
+    void Meet(Letter& other, int distance) { // of two as near the left one
+        if (distance < gap || (distance == gap && &other < letter)) letter = &other, gap = distance;
     }
     bool Bears(const Box& mark) const {
         return letter && letter->isInLine && gap >= 0 && 2 * std::max(gap, mark.Height()) <= letter->Height();
@@ -80,14 +81,20 @@ public:
         for (const Box& box : m_Print)
             if (box.Size() >= SmallestLetter) m_Letters.push_back({box});
         std::ranges::sort(m_Letters, {}, &Letter::left);
+        for (Letter& letter : m_Letters) {
+            m_Bands[letter.top >> BandBits].push_back(&letter);
+            m_Largest = std::max(m_Largest, letter.Size());
+        }
     }
 
     int FindLines() { // the number of neighbours in them
         int neighbours = 0;
-        for (auto letter = m_Letters.begin(); letter != m_Letters.end(); ++letter) {
-            const int reach = letter->right + letter->Height() / 2;
-            for (auto next = letter + 1; next != m_Letters.end() && next->left < reach; ++next)
-                if (letter->IsInLineWith(*next)) letter->isInLine = next->isInLine = true, ++neighbours;
+        for (Letter& letter : m_Letters) {
+            const int height = letter.Height();
+            const Box around{letter.left, letter.top - height, letter.right + height / 2, letter.top + height};
+            ForEachThatBeginsIn(around, [&](Letter& next) {
+                if (&next > &letter && letter.IsInLineWith(next)) letter.isInLine = next.isInLine = true, ++neighbours;
+            });
         }
         return neighbours;
     }
@@ -102,18 +109,29 @@ public:
     }
 
 private:
+    // Their left upper corners decide. On a grid or a halftone the letters of the whole page would be far too many.
+    void ForEachThatBeginsIn(const Box& area, auto work) {
+        for (auto band = m_Bands.lower_bound(area.top >> BandBits);
+             band != m_Bands.end() && band->first <= area.bottom >> BandBits; ++band) {
+            auto letter = std::ranges::lower_bound(band->second, area.left, {}, &Letter::left);
+            for (; letter != band->second.end() && (*letter)->left < area.right; ++letter) work(**letter);
+        }
+    }
+
     void GiveToLetter(const Box& mark) {
         Nearest inColumn, inLine;
-        auto letter = std::ranges::lower_bound(m_Letters, mark.left - LargestLetter, {}, &Letter::left);
-        for (; letter != m_Letters.end() && letter->left < mark.right + LargestLetter / 2; ++letter) {
-            if (mark == *letter) continue;
-            const int aside = std::max(letter->left - mark.right, mark.left - letter->right);
-            const int apart = std::max(letter->top - mark.bottom, mark.top - letter->bottom);
+        const int reach = m_Largest / 2 + 1; // farther from its letter no mark stands
+        const Box around{mark.left - std::min(reach + m_Largest, LargestLetter), mark.top - reach - m_Largest,
+                         mark.right + std::min(reach, LargestLetter / 2), mark.bottom + reach};
+        ForEachThatBeginsIn(around, [&](Letter& letter) {
+            if (mark == letter) return;
+            const int aside = std::max(letter.left - mark.right, mark.left - letter.right);
+            const int apart = std::max(letter.top - mark.bottom, mark.top - letter.bottom);
             if (aside < 0)
-                inColumn.Meet(*letter, apart);
+                inColumn.Meet(letter, apart);
             else if (apart < 0)
-                inLine.Meet(*letter, aside);
-        }
+                inLine.Meet(letter, aside);
+        });
         if (inColumn.Bears(mark))
             inColumn.letter->marks.Add(mark.top < inColumn.letter->top);
         else if (inLine.Bears(mark) && 2 * inColumn.gap > inLine.letter->Height()) {
@@ -123,7 +141,10 @@ private:
     }
 
     std::vector<Box> m_Print;
-    std::vector<Letter> m_Letters;
+    std::vector<Letter> m_Letters; // from left to right
+    static constexpr int BandBits = 6;
+    std::map<int, std::vector<Letter*>> m_Bands; // the same, by the 64 pixels in which their tops lie
+    int m_Largest = 0;
 };
 
 std::optional<int> FindTurn(PIX* page) {

@@ -5,12 +5,50 @@
 
 namespace platform {
 
-static bool IsCut(const Area& sheet, const Area& seen) {
-    constexpr int Rounding = UnitsFromMillimetres(1);
-    return sheet.x + Rounding < seen.x || sheet.y + Rounding < seen.y ||
-           sheet.x + sheet.width > seen.x + seen.width + Rounding ||
-           sheet.y + sheet.length > seen.y + seen.length + Rounding;
+namespace {
+
+bool IsCut(const Area& sheet, const Area& seen) {
+    constexpr int Unmissed = UnitsFromMillimetres(2); // sheets of one size differ by that much
+    return sheet.x + Unmissed < seen.x || sheet.y + Unmissed < seen.y ||
+           sheet.x + sheet.width > seen.x + seen.width + Unmissed ||
+           sheet.y + sheet.length > seen.y + seen.length + Unmissed;
 }
+
+// Around both
+Area Union(const Area& one, const Area& other) {
+    const int x = std::min(one.x, other.x);
+    const int y = std::min(one.y, other.y);
+    return {x, y, std::max(one.x + one.width, other.x + other.width) - x,
+            std::max(one.y + one.length, other.y + other.length) - y};
+}
+
+// Around all that is lighter than the scanner's ground: a crooked sheet is a picture of paper on a black one.
+Area PaperArea(const Sheet& sheet, const Bitmap& picture) {
+    constexpr std::uint8_t LightestGround = 32;
+    int left = picture.width;
+    int top = picture.height;
+    int right = 0;
+    int bottom = 0;
+    const std::uint8_t* pixel = picture.pixels.data();
+    for (int y = 0; y < picture.height; ++y) {
+        for (int x = 0; x < picture.width; ++x, pixel += picture.samples) {
+            if (*std::max_element(pixel, pixel + picture.samples) > LightestGround) {
+                left = std::min(left, x);
+                top = std::min(top, y);
+                right = std::max(right, x + 1);
+                bottom = y + 1;
+            }
+        }
+    }
+    const auto across = [&](int pixels) {
+        return static_cast<int>(std::int64_t{sheet.width} * pixels / picture.width);
+    };
+    const auto down = [&](int lines) { return static_cast<int>(std::int64_t{sheet.length} * lines / picture.height); };
+    const Area whole = MeasuredArea(sheet);
+    return {whole.x + across(left), whole.y + down(top), across(right - left), down(bottom - top)};
+}
+
+} // namespace
 
 // Sheets whose pictures cannot be read never were in the feeder.
 bool PaperPath::HasPaper() {
@@ -35,8 +73,17 @@ void PaperPath::ForgetImages() {
     m_Kept = {};
 }
 
+bool PaperPath::HasUnseenPaper() {
+    constexpr int PixelAMillimetre = 25; // dpi; dust on the ground vanishes
+    return IsCut(MeasuredArea(m_Sheet), m_Seen) &&
+           std::ranges::any_of(std::array{Side::Front, Side::Back}, [this](Side side) {
+               const auto picture = m_Reduced.Get(m_Sheet, side, PixelAMillimetre, PixelAMillimetre);
+               return picture && IsCut(PaperArea(m_Sheet, *picture), m_Seen);
+           });
+}
+
 void PaperPath::RemoveSheet(bool jammed) {
-    if (!jammed && m_Read && m_Sheet.cut && IsCut(MeasuredArea(m_Sheet), m_Seen)) {
+    if (!jammed && m_Read && m_Sheet.cut && HasUnseenPaper()) {
         m_Sheet.cut();
     }
     if (m_State != State::Empty) {
@@ -91,8 +138,8 @@ void PaperPath::Load() {
     }
 }
 
-void PaperPath::Eject() {
-    RemoveSheet();
+void PaperPath::Eject(bool jammed) {
+    RemoveSheet(jammed);
     m_Batch = m_Stopped = false;
 }
 
@@ -163,7 +210,7 @@ std::size_t PaperPath::ReadImage(std::uint8_t* data, std::size_t size) {
         const Area area = settings.measureSheet ? MeasuredArea(m_Sheet) : window.area;
         Sheet seen = m_Sheet; // as the sensor does at that resolution
         seen.pictures[side] = m_Reduced.Get(m_Sheet, m_Waiting.front(), window.xResolution, window.yResolution);
-        m_Seen = area;
+        m_Seen = m_Read ? Union(m_Seen, area) : area;
         m_Image =
             std::make_unique<SheetImage>(seen, m_Waiting.front(), window, area, window.gamma ? &gamma[side] : nullptr);
     }
@@ -181,11 +228,6 @@ const Sheet& PaperPath::MeasuredSheet() const {
         throw WrongState;
     }
     return m_Sheet;
-}
-
-void PaperPath::Jam() {
-    RemoveSheet(true);
-    m_Batch = false;
 }
 
 } // namespace platform

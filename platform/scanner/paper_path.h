@@ -50,7 +50,7 @@ public:
     const std::vector<EjectedSheet>& Ejected() const { return m_Ejected; }
 
     void Load();
-    void Eject();
+    void Eject(bool jammed = false); // then the operator takes the sheet out
     void Scan(std::vector<Side> sides);
     void Stop();
     void Rescan(Side side);
@@ -59,9 +59,6 @@ public:
     // Bytes of the image that waits; fewer than asked for end it. In a batch the next sheet starts by itself.
     std::size_t ReadImage(std::uint8_t* data, std::size_t size);
     const Sheet& MeasuredSheet() const;
-
-    // The sheet in the path gets stuck. The operator takes it out.
-    void Jam();
 
 private:
     enum class State { Empty, Loaded, Started };
@@ -74,6 +71,7 @@ private:
     void StartSheet();
     void StartSheetOfBatch();
     void ForgetImages();
+    bool HasUnseenPaper();
 
     Imprinter& m_Imprinter;
     std::deque<Sheet> m_Feeder;
@@ -84,7 +82,7 @@ private:
     std::vector<Side> m_ScannedSides;    // of the latest scan; each sheet of a batch has the same
     std::deque<Side> m_Waiting;          // images to be read, in their order
     std::unique_ptr<SheetImage> m_Image; // the first of them, once its reading has begun
-    Area m_Seen;                         // of the field, by the latest image
+    Area m_Seen;                         // of the field, by all images of this sheet
     std::array<bool, 2> m_Kept{};
     bool m_Read = false; // the host has at least a part of the sheet
     bool m_Batch = false;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cerrno>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -265,12 +266,16 @@ using Reader = Bitmap (*)(std::FILE* file);
 std::pair<File, Reader> OpenPicture(const std::string& path) {
     // A pipe or a device could keep the feeder waiting for ever.
     std::error_code unknown;
+    errno = 0;
     File file(std::filesystem::is_regular_file(path, unknown) ? std::fopen(path.c_str(), "rb") : nullptr);
     if (!file) {
-        throw std::runtime_error("the file cannot be opened");
+        throw std::runtime_error("the file cannot be opened" +
+                                 (errno != 0 ? std::string(": ") + std::strerror(errno) : ""));
     }
     char magic[3] = {};
-    std::fread(magic, 1, 2, file.get());
+    if (std::fread(magic, 1, 2, file.get()) == 0) {
+        throw std::runtime_error("the file is empty");
+    }
     std::rewind(file.get());
     constexpr std::pair<std::string_view, Reader> Readers[] = {
         {"\x89P", ReadPng}, {"\xFF\xD8", ReadJpeg}, {"P4", ReadPnm}, {"P5", ReadPnm}, {"P6", ReadPnm}};
@@ -284,7 +289,14 @@ std::pair<File, Reader> OpenPicture(const std::string& path) {
 
 } // namespace
 
-void CheckPictureFile(const std::string& path) { OpenPicture(path); }
+bool IsPictureFile(const std::string& path) {
+    try {
+        OpenPicture(path);
+        return true;
+    } catch (const std::runtime_error&) {
+        return false;
+    }
+}
 
 Bitmap ReadPictureFile(const std::string& path) {
     const auto [file, read] = OpenPicture(path);

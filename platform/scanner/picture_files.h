@@ -13,7 +13,7 @@ namespace platform {
 // A PNG, JPEG, PBM, PGM or PPM file, upright as its orientation mark tells. Throws std::runtime_error with a text for
 // the user.
 Bitmap ReadPictureFile(const std::string& path);
-void CheckPictureFile(const std::string& path); // throws the same when it begins like no picture
+bool IsPictureFile(const std::string& path); // by its first bytes
 
 // One complete baseline stream. `nextLine` fills one line of width * samples bytes, from the top.
 // Throws std::runtime_error when the format cannot hold the picture.

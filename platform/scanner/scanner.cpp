@@ -264,7 +264,7 @@ void Scanner::RunWithFault(const Command& command, const Fault& fault, Transfer&
         transfer.size = size;
     }
     if (moves) {
-        m_Path.Jam();
+        m_Path.Eject(true);
     }
     throw fault.sense;
 }
@@ -417,7 +417,8 @@ void Scanner::PaperSensor(Transfer& transfer) {
 
 void Scanner::ReadPanel(Transfer& transfer) {
     std::array<std::uint8_t, 8> answer = m_Panel;
-    for (const PanelKeys& keys : {m_HeldKeys, std::exchange(m_PressedKeys, {})}) {
+    m_PressedKeys.push_back(m_HeldKeys);
+    for (const PanelKeys& keys : std::exchange(m_PressedKeys, {})) {
         answer[0] = static_cast<std::uint8_t>(answer[0] | keys.start << 7 | keys.stop << 6);
         answer[1] = static_cast<std::uint8_t>(answer[1] | keys.manualFeed << 2 | keys.countOnly << 1 | keys.newFile);
     }

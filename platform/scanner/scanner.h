@@ -56,9 +56,12 @@ struct PanelKeys {
     bool newFile = false;
 };
 
+// The scanners of the family that it can play
+inline constexpr const char* Products[] = {"TQ-7730X", "TQ-3410", "TQ-5520"};
+
 class Scanner {
 public:
-    explicit Scanner(std::string product = "TQ-7730X");
+    explicit Scanner(std::string product = Products[0]);
 
     // The host's side: one command with its data.
     Outcome Execute(std::span<const std::uint8_t> cdb, Direction direction, std::uint8_t* data, std::size_t size);
@@ -163,7 +166,7 @@ private:
     std::array<std::uint8_t, SenseSize> m_Sense; // of the latest failure, until it is read
 
     PanelKeys m_HeldKeys;
-    PanelKeys m_PressedKeys;
+    std::vector<PanelKeys> m_PressedKeys; // since the panel was read
     std::vector<Fault> m_Faults;
     bool m_UnitAttention = false;
     int m_NotReady = 0;

@@ -28,7 +28,7 @@ void Scanner::HoldKeys(PanelKeys keys) {
 
 void Scanner::PressKeys(PanelKeys keys) {
     const std::lock_guard lock(m_Lock);
-    m_PressedKeys = keys;
+    m_PressedKeys.push_back(keys);
 }
 
 void Scanner::SetFault(Fault fault) {

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <utility>
 
+#include "platform/packed_bits.h"
 #include "platform/scanner/picture_files.h"
 
 namespace platform {
@@ -207,12 +208,10 @@ void SheetImage::ApplyLevels(std::uint8_t* out) const {
     }
 }
 
-// The first pixel lies in the top bit; a set bit is white.
+// A set bit is white.
 void SheetImage::PackBits() {
-    m_Packed.assign((m_Pixels.size() + 7) / 8, 0);
-    for (std::size_t i = 0; i < m_Pixels.size(); ++i) {
-        m_Packed[i / 8] = static_cast<std::uint8_t>(m_Packed[i / 8] | (m_Pixels[i] >= 128) << (7 - i % 8));
-    }
+    m_Packed.resize((m_Pixels.size() + 7) / 8);
+    platform::PackBits(m_Packed.data(), m_Pixels.data(), static_cast<int>(m_Pixels.size()));
 }
 
 // What a pixel is lighter or darker than its dot goes on to its neighbours, by the shares of Floyd and Steinberg.

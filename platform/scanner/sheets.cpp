@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <mutex>
 #include <new>
 #include <set>
 #include <stdexcept>
@@ -44,7 +45,16 @@ void Warn(const std::string& path, const std::string& text) {
 }
 
 std::atomic<int> g_LeftOut;
-std::atomic<int> g_Cut;
+
+struct CutSheets {
+    std::mutex lock;
+    std::vector<std::string> pictures;
+};
+
+CutSheets& AllCutSheets() {
+    static CutSheets& sheets = *new CutSheets; // a driver may end after the program's static objects
+    return sheets;
+}
 
 void LeaveOut(const std::string& path, const std::string& text) {
     ++g_LeftOut;
@@ -55,16 +65,6 @@ std::string LowerCase(std::string text) {
     std::transform(text.begin(), text.end(), text.begin(),
                    [](unsigned char character) { return static_cast<char>(std::tolower(character)); });
     return text;
-}
-
-bool IsPicture(const std::string& path) {
-    try {
-        CheckPictureFile(path);
-        return true;
-    } catch (const std::runtime_error& error) {
-        LeaveOut(path, std::string("not scanned: ") + error.what());
-        return false;
-    }
 }
 
 // Cuts the ending that tells the side: a picture without one is a front.
@@ -93,13 +93,15 @@ std::map<std::string, SheetFiles, InOrder> FindSheets(const fs::path& folder) {
         }
         if (extension == ".txt") {
             sizes[name] = path.string();
-        } else if (IsPicture(path.string())) {
+        } else { // what is no picture is told when its sheet is fed, as with a picture that is damaged further in
             const Side side = TakeSide(name);
             std::string& picture = sheets[name].pictures[static_cast<std::size_t>(side)];
-            if (picture.empty()) {
-                picture = path.string();
-            } else {
-                LeaveOut(path.string(), "not scanned: " + picture + " is that side of the sheet");
+            std::string other = path.string();
+            if (picture.empty() || (!IsPictureFile(picture) && IsPictureFile(other))) {
+                std::swap(picture, other);
+            }
+            if (!other.empty()) {
+                LeaveOut(other, "not scanned: " + picture + " is that side of the sheet");
             }
         }
     }
@@ -193,7 +195,11 @@ bool LoadPictures(const SheetFiles& files, Sheet& sheet) {
 } // namespace
 
 int PicturesLeftOut() { return g_LeftOut; }
-int SheetsCut() { return g_Cut; }
+
+std::vector<std::string> TakeCutSheets() {
+    const std::lock_guard lock(AllCutSheets().lock);
+    return std::exchange(AllCutSheets().pictures, {});
+}
 
 std::vector<Sheet> SheetsFromFolder(const std::string& folder) {
     std::vector<Sheet> sheets;
@@ -206,13 +212,13 @@ std::vector<Sheet> SheetsFromFolder(const std::string& folder) {
             }
             sheet.load = [files = files](Sheet& self) { return LoadPictures(files, self); };
             sheet.cut = [path = files.pictures[0]] {
-                ++g_Cut;
-                Warn(path, "larger than the page: its edges are cut off");
+                const std::lock_guard lock(AllCutSheets().lock);
+                AllCutSheets().pictures.push_back(path);
             };
             sheets.push_back(std::move(sheet));
         }
         if (sheets.empty()) {
-            Warn(folder, "no sheets: it holds no pictures");
+            Warn(folder, "no sheets: no pictures lie directly in it");
         }
     } catch (const fs::filesystem_error& error) {
         Warn(folder, "no sheets: " + error.code().message());

@@ -56,7 +56,7 @@ struct Sheet {
     // Called once, when the sheet is first in the feeder, to bring its pictures. False: there is no such sheet.
     std::function<bool(Sheet& sheet)> load;
 
-    std::function<void()> cut; // called when it leaves the scanner and its last image had no room for all of it
+    std::function<void()> cut; // called when it leaves the scanner and a part of its paper was in no image
 };
 
 // The sheets of a folder of pictures, in the order of their names: IMG_1.jpg or IMG_1-front.jpg, with IMG_1-back.jpg as
@@ -65,6 +65,7 @@ struct Sheet {
 // A missing side is white. What cannot be used is named on stderr, and its sheet is left out.
 std::vector<Sheet> SheetsFromFolder(const std::string& folder);
 int PicturesLeftOut(); // so far, of all folders
-int SheetsCut();       // larger than the page
+// Since the last call: the pictures of sheets that were scanned, but for a part of their paper
+std::vector<std::string> TakeCutSheets();
 
 } // namespace platform

@@ -5,6 +5,7 @@
 #include "platform/testing.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 #include <memory>
 #include <mutex>
@@ -17,7 +18,7 @@ using platform::Library;
 const HMODULE HostProgram = reinterpret_cast<HMODULE>(0x00400000);
 const HMODULE Driver = reinterpret_cast<HMODULE>(0x10000000);
 constexpr char DriverPath[] = "C:\\Windows\\pixtran\\TQ7730X.pxn";
-constexpr char HostPath[] = "C:\\Program Files\\Host\\scan.exe";
+constexpr char HostFolder[] = "C:\\Program Files\\Host\\";
 
 std::span<const platform::ModuleExport> g_DriverExports;
 std::span<const platform::DialogTemplate> g_DriverDialogs;
@@ -181,7 +182,8 @@ HMODULE GetModuleHandleA(LPCSTR name) {
 }
 
 DWORD GetModuleFileNameA(HMODULE handle, LPSTR path, DWORD size) {
-    std::string name = handle == Driver ? DriverPath : HostPath;
+    // The driver keeps some settings for each host program.
+    std::string name = handle == Driver ? DriverPath : HostFolder + std::string(program_invocation_short_name) + ".exe";
     if (handle && handle != Driver && handle != HostProgram) {
         const std::lock_guard guard(AllModules().lock);
         const Module* const module = AllModules().Find(handle);

@@ -2,9 +2,7 @@
 #include "sdklib/driver_base.h"
 
 namespace {
-enum TableTag { DitherA = 1352, DitherB, GammaRed = 1384, GammaGreen, GammaBlue, GammaMono };
-
-template <auto Read> int ReadIfPresent(SDKDriverBaseC* driver, TableTag id, HWND owner) {
+template <auto Read> int ReadIfPresent(SDKDriverBaseC* driver, int id, HWND owner) {
     if (driver->FindTagNE(id)) (driver->*Read)(id, owner);
     return 0;
 }
@@ -12,9 +10,9 @@ constexpr auto ReadGamma = ReadIfPresent<&SDKDriverBaseC::ReadGammaFile>;
 constexpr auto ReadDither = ReadIfPresent<&SDKDriverBaseC::ReadDitherFile>;
 } // namespace
 
-int SDKGammaMonoReadFunc(SDKDriverBaseC* driver, HWND owner) { return ReadGamma(driver, GammaMono, owner); }
-int SDKGammaRedReadFunc(SDKDriverBaseC* driver, HWND owner) { return ReadGamma(driver, GammaRed, owner); }
-int SDKGammaGreenReadFunc(SDKDriverBaseC* driver, HWND owner) { return ReadGamma(driver, GammaGreen, owner); }
-int SDKGammaBlueReadFunc(SDKDriverBaseC* driver, HWND owner) { return ReadGamma(driver, GammaBlue, owner); }
-int SDKDitherAReadFunc(SDKDriverBaseC* driver, HWND owner) { return ReadDither(driver, DitherA, owner); }
-int SDKDitherBReadFunc(SDKDriverBaseC* driver, HWND owner) { return ReadDither(driver, DitherB, owner); }
+int SDKGammaMonoReadFunc(SDKDriverBaseC* driver, HWND owner) { return ReadGamma(driver, TableTag::GammaMono, owner); }
+int SDKGammaRedReadFunc(SDKDriverBaseC* driver, HWND owner) { return ReadGamma(driver, TableTag::GammaRed, owner); }
+int SDKGammaGreenReadFunc(SDKDriverBaseC* driver, HWND owner) { return ReadGamma(driver, TableTag::GammaGreen, owner); }
+int SDKGammaBlueReadFunc(SDKDriverBaseC* driver, HWND owner) { return ReadGamma(driver, TableTag::GammaBlue, owner); }
+int SDKDitherAReadFunc(SDKDriverBaseC* driver, HWND owner) { return ReadDither(driver, TableTag::DitherA, owner); }
+int SDKDitherBReadFunc(SDKDriverBaseC* driver, HWND owner) { return ReadDither(driver, TableTag::DitherB, owner); }

@@ -5,6 +5,11 @@
 
 class SDKDriverBaseC;
 
+// The settings that take one
+namespace TableTag {
+enum : int { DitherA = 1352, DitherB, GammaRed = 1384, GammaGreen, GammaBlue, GammaMono };
+}
+
 int SDKGammaMonoReadFunc(SDKDriverBaseC* driver, HWND owner);
 int SDKGammaRedReadFunc(SDKDriverBaseC* driver, HWND owner);
 int SDKGammaGreenReadFunc(SDKDriverBaseC* driver, HWND owner);

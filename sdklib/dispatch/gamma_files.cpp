@@ -1,6 +1,7 @@
 // Gamma tables and dither patterns from files that the user picks, and the endorser's counters as one text
 #include "KorClassLib/throw_error.h"
 #include "platform/isis.h"
+#include "sdklib/controls/file_buttons.h"
 #include "sdklib/driver_base.h"
 #include "sdklib/localisation.h"
 #include "sdklib/tags/tag_base.h"
@@ -168,7 +169,9 @@ int SDKDriverBaseC::ReadGammaFile(int id, HWND owner) {
     return GammaFileDialog(FindTag(id), FindTagNE(id - 16), owner);
 }
 int SDKDriverBaseC::ReadDitherFile(int id, HWND owner) {
-    return DitherFileDialog(FindTag(id), FindTagNE(id - 48), FindTagNE(id - 16), owner);
+    SDKTagBaseC& pattern = FindTag(id);
+    if (id != TableTag::DitherA && id != TableTag::DitherB) ThrowError(PixError::Parameter); // it would become a list
+    return DitherFileDialog(pattern, FindTagNE(id - 48), FindTagNE(id - 16), owner);
 }
 
 // Scanners that take tables have them sent by their driver.

@@ -35,6 +35,8 @@ void SDKDriverBaseC::HandleBatchSep() {
     ThrowError(PixError::BatchSeparation);
 }
 
+// ---- Nothing calls these ----
+
 void SDKDriverBaseC::QueueBatchSeparation() {
     if (m_iNumberOfPages == (TagGetLongNE(TagId::ScanType, 0, 0) == ScanType::BothSides ? 2 : 1)) return;
     m_qScan.PutBuffer(std::make_unique<SDKMsgWindowStartC>());

@@ -32,7 +32,7 @@ void TakeMessage(SDKDriverBaseC& driver, MsgPtr message, bool wasHeld) {
         EndPage(driver, code);
     } else if (type == SDK_MSG_BARDATAREADY) {
         SDKDebugPrint(AppLog, "PutData got SDK_MSG_BARDATAREADY");
-        if (const int answer = driver.SendNext(PixDrv::BarDataReady, 0, 0)) ThrowError(answer);
+        if (const int answer = driver.SendNext(PixDrv::BarDataReady, 0, 0); answer < 0) ThrowError(answer);
     } else {
         SDKDebugPrint(AppLog, "BAD: PutData got bad message");
         driver.m_ScanState = ScanSession::ScanIdle;

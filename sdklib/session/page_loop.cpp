@@ -161,7 +161,8 @@ void PageLoop::SelectSource() {
     d.TagSetLong(TagId::ScanType, 0, type);
     const ScanSession::NextSide next = d.GetNextSide();
     const bool isBetweenSides = next == ScanSession::SecondOfKeptSheet;
-    d.m_bDuplexScanType = HasBothSides(type) || next != ScanSession::FromFeeder;
+    d.m_bDuplexScanType =
+        next == ScanSession::FromFeeder ? HasBothSides(type) : next != ScanSession::OnlyOneOfKeptSheet;
     d.m_bFront = (type != ScanType::BothSidesBackFirst && type != ScanType::BackSide) != isBetweenSides;
     d.m_nWindow = !d.m_bWindowsSwitchable ? 0 : d.m_bFront ? 1 : -1;
     if (d.m_pWindowTag) d.m_pWindowTag->SetLong(0, d.m_nWindow);

@@ -51,12 +51,13 @@ int* FindKeptCounter(SDKDriverBaseC& driver, int id) {
     return found == std::end(CounterTags) ? nullptr : &driver.m_aKeptCounters[found - CounterTags];
 }
 
-// The next module's answer counts only after the driver's own setting has its value.
+// The next module's error counts only after the driver's own setting has its value. Any other answer would pass for a
+// count of bytes where the host waits for data.
 template <class Set> void Apply(SDKDriverBaseC& driver, int id, bool passOn, int message, intptr_t value, Set set) {
     const int answer = passOn ? driver.SendNext(message, id, value) : 0;
     SDKTagBaseC* const tag = driver.FindTagNE(id);
     if (tag && tag->IsSticky()) set(*tag);
-    if (answer != 0) ThrowError(answer);
+    if (answer < 0) ThrowError(answer);
 }
 
 void LogLong(SDKDriverBaseC& driver, int id, int value) {

@@ -38,7 +38,7 @@ struct ScanSession {
     // Queues: scan thread, then the filter threads that take part, then the host
     ScanStream m_qScan;
     SDKFlowQueueC m_qDriver, m_qExtra, m_qPost;
-    SDKQueueC m_qNextPage;
+    SDKQueueC m_qNextPage; // settings that hold from the next sheet on
     SDKQueueC *m_pqAppQueue = nullptr, *m_pqFilterGet = nullptr, *m_pqExtraGet = nullptr, *m_pqPostGet = nullptr;
 
     // The host's side
@@ -55,12 +55,12 @@ struct ScanSession {
     unsigned m_dwScanFlags = 0;
     int m_dwPagesToScan = 0;
 
-    // Where the page loop begins. A sheet that the scanner keeps was scanned for both sides, and gives each in windows
-    // of its own, whatever ScanType says by now.
-    enum NextSide { FromFeeder, FirstOfKeptSheet, SecondOfKeptSheet };
+    // Where the page loop begins. A sheet that the scanner keeps gives the sides for which it was scanned, each in
+    // windows of its own, whatever ScanType says by now.
+    enum NextSide { FromFeeder, OnlyOneOfKeptSheet, FirstOfKeptSheet, SecondOfKeptSheet };
 
-    // The page loop's own
-    int m_iNumberOfPages = 0, m_nDetectJobSep = 0;
+    // The page loop's own. Behind a separator it can leave out the sheet's image, and simulate an empty feeder.
+    int m_iNumberOfPages = 0, m_nDetectJobSep = 0; // sides that are still to come, -1 without limit; JobSep
     int m_lPagesScanned = 0;
     int m_nWindow = 0; // 0: the whole page; above: front, below: back
     bool m_bWindowsSwitchable = false;

@@ -40,6 +40,7 @@ static int LengthOf(const std::string& values, const std::string& toldLength) {
 }
 
 void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const char* section, const char* file) {
+    constexpr size_t LongestValue = size_t{SDKTagBaseC::MaxLength} * 32; // a full list of numbers
     std::string buffer(64, '\0');
     const auto get = [&](const std::string& key) {
         for (;;) {
@@ -48,7 +49,8 @@ void RestoreFromProfile(SDKTagBaseC& tag, const ReadProfileProc& read, const cha
                 ThrowIfFailed(read(section, key.c_str(), "", buffer.data(), static_cast<int>(buffer.size()), file));
             buffer.back() = '\0';
             if (count < static_cast<int>(buffer.size()) - 1) return std::string(buffer.c_str());
-            buffer.resize(buffer.size() * 2); // perhaps cut off
+            if (buffer.size() > LongestValue) ThrowError(PixError::Parameter); // its count means nothing
+            buffer.resize(buffer.size() * 2);                                  // perhaps cut off
         }
     };
     tag.ForEachVersion([&] {

@@ -216,6 +216,26 @@ TEST_F(BexaCommands, OneSideInColourTheOtherWithExposureAndDropOut) {
     EXPECT_EQ(Hex({&page[11], 2}), "0300");
 }
 
+TEST_F(BexaCommands, WhereBlankPagesAreSkippedBothSidesHaveTheFrontsSettings) {
+    driver.TagBlankSkip = 1;
+    driver.m_bBothSides = true;
+    driver.Window = 1;
+    driver.DropOut = 1;
+    const auto both = [&] { return Hex(Window()) + Hex(Window(true)) + Hex(ScanModes()["MODE 36"]); };
+    const std::string ofFront = both();
+    const Bytes colours = ScanModes()["MODE 36"];
+    EXPECT_EQ(colours[11], 1);
+    EXPECT_EQ(colours[12], 1);
+    for (LongTag* const setting :
+         {&driver.DropOut, &driver.ColorEmphasis, &driver.BrightnessManual, &driver.ContrastManual, &driver.FilterAsc,
+          &driver.FilterAscBrightness, &driver.FilterTextEnhanced, &driver.BitsPerSample, &driver.Compression}) {
+        driver.Window = -1;
+        *setting = setting->GetChoice().GetLong(Choice::Last);
+        driver.Window = 1;
+        EXPECT_EQ(both(), ofFront) << setting->GetName();
+    }
+}
+
 TEST_F(BexaCommands, ImprinterGoesOnFromItsOwnCount) {
     driver.EndorserPrintType = 1;
     driver.EndorserAddonEnable = 1;

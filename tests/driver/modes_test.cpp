@@ -4,6 +4,7 @@
 #include "platform/scanner/sheet_image.h"
 #include "platform/scanner_testing.h"
 #include "platform/testing.h"
+#include "sdklib/model/model_table.h"
 #include "sdklib/tags/measurement.h"
 #include "tests/linked_driver.h"
 #include "tests/scanned_pages.h"
@@ -256,7 +257,7 @@ TEST_F(Modes, EachSideHasAFormOfItsOwn) {
 }
 
 TEST_F(Modes, AllModelsScanOverBothConnections) {
-    for (const std::string product : {"TQ-3410", "TQ-5520", "TQ-7730X"})
+    for (const std::string product : platform::Products)
         for (const bool usb : {false, true}) {
             SCOPED_TRACE(product + (usb ? " over USB" : " over SCSI"));
             platform::Scanner& scanner = InstallScanner(product, usb);
@@ -264,6 +265,7 @@ TEST_F(Modes, AllModelsScanOverBothConnections) {
             if (product == "TQ-7730X")
                 ExpectScan(scanner, 2, {"SamplesPerPixel=3, XResolution=200", {.dpi = 200, .samples = 3}});
         }
+    EXPECT_EQ(ModelName(FIRST_MODEL + int(std::size(platform::Products))), "") << "is a model that no scanner plays";
 }
 
 // Ahead of the host, the scanner goes through the whole feeder at one command.

@@ -38,4 +38,4 @@ TEST_P(Registry, HasEverySettingOfTheList) {
     }
     EXPECT_FALSE(std::getline(list, line)) << line;
 }
-INSTANTIATE_TEST_SUITE_P(Models, Registry, testing::Values("TQ-3410", "TQ-5520", "TQ-7730X"));
+INSTANTIATE_TEST_SUITE_P(Models, Registry, testing::ValuesIn(platform::Products));

@@ -28,4 +28,6 @@ TEST(RawHost, WritesTheFrontOfEachSheet) {
         EXPECT_EQ(std::ranges::count(picture.pixels, shade), std::ssize(picture.pixels)) << page;
     }
     remove_all(folder);
+    const std::string wrong = (programs / "raw_host").string() + " nowhere.pxn | grep -q 'nowhere.pxn: cannot open'";
+    EXPECT_EQ(std::system(wrong.c_str()), 0);
 }

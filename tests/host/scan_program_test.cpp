@@ -86,9 +86,10 @@ TEST_F(ScanProgram, TellsWhatTheDriverFinds) {
     EXPECT_THAT(Files(), ElementsAre("page-001-front.png"));
 
     EXPECT_EQ(
-        Run(options + "--out scanned --set DetectJobSep=Scan --set EndorserString=Paid --set EndorserAddonEnable=1"),
+        Run(options + "--format tiff --set DetectJobSep=Scan --set EndorserString=Paid --set EndorserAddonEnable=1"),
         0);
     EXPECT_THAT(m_Output, MatchesRegex("page 1 front: .*, printed \"Paid\"\nseparator\npage 2 front: .*\"Paid\"\n"));
+    EXPECT_THAT(Files(), UnorderedElementsAre("page-001-front.png", "pages.tif", "pages-2.tif")) << "one for each job";
 }
 
 TEST_F(ScanProgram, NamesASecondWindow) {
@@ -140,14 +141,25 @@ TEST_F(ScanProgram, PagesThatAreScannedAgainComeAsTheyAre) {
 }
 
 TEST_F(ScanProgram, NamesWhatIsLargerThanThePage) {
-    Lay("01-front", DrawnSide());
-    EXPECT_EQ(Run("--sheets sheets"), 0);
-    EXPECT_THAT(m_Output,
-                AllOf(Not(HasSubstr("01-front.pgm")),
-                      HasSubstr("sheets/02-front.pgm: larger than the page: its edges are cut off\n"),
-                      EndsWith("\nLarger than the page: 1. --set TagAutoSize=1 alone takes each sheet whole.\n")));
-    EXPECT_EQ(Run("--sheets sheets --set TagAutoSize=1"), 0);
-    EXPECT_THAT(m_Output, Not(HasSubstr("larger")));
+    // Paper that fits, on the scanner's black ground
+    Lay("01-front", DrawnSide().Black(0, 0, 10, 148).Black(95, 0, 10, 148).Black(0, 115, 105, 33));
+    std::ofstream(m_Folder / "sheets/01.txt") << "250 340";
+    const Matcher<std::string> named =
+        AllOf(Not(HasSubstr("01-front.pgm")),
+              EndsWith("\nsheets/02-front.pgm: larger than the page: its edges are cut off\n"
+                       "Larger than the page: 1. --set TagAutoSize=1 alone takes each sheet whole.\n"));
+    const struct {
+        std::string setting;
+        bool isMissed; // what the page has no room for
+    } cases[] = {{"PageSize=Letter", true}, {"RecognizeDirection=1", true},
+                 {"TagAutoSize=1", false},  {"TagAutoSize=1 --set TagAutoSizeMedthod=1 --set BitsPerSample=8", false},
+                 {"ImageWidth=700", false}, // a part that the user has chosen
+                 {"YPosition=100", false},  {"'Marginmm=-0.08\"'", false}};
+    for (const auto& [setting, isMissed] : cases) {
+        SCOPED_TRACE(setting);
+        EXPECT_EQ(Run("--sheets sheets --set XResolution=100 --set " + setting), 0);
+        EXPECT_THAT(m_Output, isMissed ? named : Not(HasSubstr("arger")));
+    }
 }
 
 TEST_F(ScanProgram, WritesNothingAmongTheSheets) {
@@ -176,11 +188,15 @@ TEST_F(ScanProgram, ItsFolderIsItsOwnWhileItScans) {
 
 TEST_F(ScanProgram, EndsWithAnErrorWhenPicturesWereLeftOut) {
     std::ofstream(m_Folder / "sheets/01-back.png") << "\x89PNG";
-    std::ofstream(m_Folder / "sheets/letter.pdf");
+    std::ofstream(m_Folder / "sheets/02-front.pgm"); // its back does not come in its place
+    std::ofstream(m_Folder / "sheets/02-back.pgm") << "P5 1 1 255 Z";
+    std::ofstream(m_Folder / "sheets/03.pgm") << "P5 70 99 255 " << std::string(70 * 99, 'Z');
+    std::ofstream(m_Folder / "sheets/03.heic") << "a picture in a form that cannot be read";
     EXPECT_EQ(Run("--sheets sheets"), 1);
     EXPECT_THAT(m_Output, AllOf(HasSubstr("sheets/01-back.png: sheet not scanned: the picture is damaged ("),
-                                HasSubstr("sheets/letter.pdf: not scanned: only PNG, "),
-                                EndsWith("\nNot scanned: 2. Each is named above.\n")));
+                                HasSubstr("sheets/02-front.pgm: sheet not scanned: the file is empty\n"),
+                                HasSubstr("sheets/03.heic: not scanned: sheets/03.pgm is that side of the sheet\n"),
+                                EndsWith("\nNot scanned: 3. Each is named above.\n")));
     EXPECT_THAT(Files(), ElementsAre("page-001-front.png"));
 }
 
@@ -224,6 +240,7 @@ TEST_F(ScanProgram, SaysWhatIsAllowed) {
         {"--set WindowCountFront=3", 1, "Allowed: 1, 2."},
         {"--set TagBlankSkip=2", 1, "Allowed: 0, 1."},
         {"--help", 0, "scan [--sheets DIR]"},
+        {"--help 2>&1 >/dev/full #", 1, "Cannot write to the standard output\n"},
         {"--set YieldProc=1", 1, "There is no setting \"YieldProc\""},
         {"--format gif", 2, "The format can be png, tiff or pnm, not \"gif\""},
         {"--sheets nowhere", 2, "There is no folder nowhere"},

@@ -133,7 +133,8 @@ TEST_F(ScannerTest, OperatorAndStateOfTheDevice) {
 
     constexpr char Panel[] = "28 00 84 00 00 00 00 00 08 00";
     scanner.HoldKeys({.stop = true, .manualFeed = true});
-    scanner.PressKeys({.start = true, .newFile = true});
+    scanner.PressKeys({.start = true});
+    scanner.PressKeys({.newFile = true}); // nobody has looked since
     EXPECT_EQ(ToHex(host.Read(Panel, 8).data), "C0 05 00 00 00 00 00 00");
     EXPECT_EQ(ToHex(host.Read(Panel, 8).data), "40 04 00 00 00 00 00 00");
 

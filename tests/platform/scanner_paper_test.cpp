@@ -42,6 +42,10 @@ std::string Step(const AspiHost& host, const std::string& step) {
         const Reply image = host.ReadWholeImage(2);
         return image.data.size() == 1 ? ToHex(image.data) : image.result;
     }
+    if (step == "jam") {
+        platform::TheScanner().SetFault({"IMAGE", platform::PaperJam});
+        return host.ReadImage(1).result;
+    }
     for (const auto& each : Steps)
         if (step == each.name) return host.Write(each.cdb, each.data).result;
     return "no such step: " + step;
@@ -68,6 +72,7 @@ TEST_F(ScannerTest, MovesSheets) {
         {"batch scan image load stop stop image image load eject load",
          "good good 1F good good good 2F 3/3A00 3/3A00 good good", ""},
         {"batch scan stop image image scan image image", "good good good 1F 3/3A00 good 2F 3F", ""},
+        {"batch scan stop jam load", "good good good 3/8000 good", ""},
         {"keep scan-both image load image image again-back image again-back again-front image load",
          "good good 1F good 1B 5/2C00 good 1B good good 1F good", ""},
         {"keep scan-both again-back image drop-back again-back drop-front image load scan image",

@@ -257,7 +257,7 @@ TEST_F(ScannerTest, FeedsPicturesOfAFolder) {
     platform::ResetScanners();
     unsetenv("SCANNER_SHEETS");
     const std::string warnings = testing::internal::GetCapturedStderr();
-    EXPECT_EQ(std::count(warnings.begin(), warnings.end(), '\n'), 3) << warnings;
+    EXPECT_EQ(std::count(warnings.begin(), warnings.end(), '\n'), 2) << warnings;
 
     const struct {
         const char* size;
@@ -311,11 +311,7 @@ TEST_F(ScannerTest, SheetsHaveTheSizeOfTheirPictures) {
         {"10-front.pgm", "P5 1 1 255 a", 210, 210, true},
     };
     for (const auto& sheet : Sheets) folder.Write(sheet.name, sheet.content);
-    folder.Write("5-front.tif", "II*");
-    testing::internal::CaptureStderr();
     platform::TheScanner().AddSheets(platform::SheetsFromFolder(folder.Path()));
-    EXPECT_EQ(testing::internal::GetCapturedStderr(),
-              folder.File("5-front.tif") + ": not scanned: only PNG, JPEG and binary PBM, PGM and PPM can be read\n");
     for (const auto& [name, content, width, length, isGuess] : Sheets) {
         SCOPED_TRACE(name);
         testing::internal::CaptureStderr();
@@ -353,12 +349,10 @@ TEST_F(ScannerTest, SamplesAreFiveGoodSheets) {
 
 TEST_F(ScannerTest, AFolderWithoutSheetsIsNamed) {
     const PictureFolder folder;
-    folder.Write("letter.tif", "II*");
+    fs::create_directory(folder.File("letters"));
     testing::internal::CaptureStderr();
     EXPECT_TRUE(platform::SheetsFromFolder(folder.Path()).empty());
-    EXPECT_EQ(testing::internal::GetCapturedStderr(),
-              folder.File("letter.tif") + ": not scanned: only PNG, JPEG and binary PBM, PGM and PPM can be read\n" +
-                  folder.Path() + ": no sheets: it holds no pictures\n");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), folder.Path() + ": no sheets: no pictures lie directly in it\n");
 }
 
 // A sheet whose picture cannot be used is left out with one message; the next one comes.
@@ -372,6 +366,8 @@ TEST_F(ScannerTest, DamagedPicturesAreLeftOut) {
         const char* reason;
     } pictures[] = {{Text(FromHex(Png)).substr(0, 50), "the picture is damaged (Read Error)"},
                     {hugePng, "the picture is"},
+                    {"", "the file is empty"},
+                    {"II*", "only PNG, JPEG and binary PBM, PGM and PPM can be read"},
                     {Jpeg().substr(0, Jpeg().size() / 2), "the picture is damaged"},
                     {Text(FromHex(Cmyk)), "the picture is in CMYK"},
                     {"P5 99999999 99999999 255\n", "the picture is larger than the scanner's field"},

@@ -68,6 +68,12 @@ TEST(GammaFiles, PatternsComeRowByRow) {
     EXPECT_EQ(values.back(), 4465);
 }
 
+TEST(GammaFiles, APatternGoesIntoNoOtherSetting) {
+    GammaHost host;
+    EXPECT_EQ(host.Read(Message::ReadDitherFile, HeightId, {"", "4 4", "1 2 3 4"}), Packed(PixError::Parameter));
+    EXPECT_EQ(host.Values(HeightId), std::vector{4});
+}
+
 TEST(CounterTags, AreOneText) {
     TestHost host(TestHost::Later);
     TestTag<SDKTagLongC> mode(*host.driver, "CounterMode", 5777, List({0, 1, 2}));

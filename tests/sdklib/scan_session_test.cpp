@@ -103,6 +103,19 @@ TEST(ScanSession, ScanAheadGoesOnWhileTheHostReads) {
     }
 }
 
+TEST(ScanSession, ANextModuleMayAnswerWhatItLikesButErrors) {
+    ScanningHost host;
+    const ModuleRecord next{[](InstanceRecord*, int, intptr_t, intptr_t) { return 1; }, 0, nullptr, 0};
+    host.Send(Message::SetNextModule, reinterpret_cast<intptr_t>(&next));
+    host.driver->AtStep([&queue = host.driver->m_qScan, blocks = 0](const std::string& step) mutable {
+        if (step != "ScanReadData" || ++blocks != 2) return;
+        queue.PutBuffer(std::make_unique<SDKMsgTagLongC>(IdOf("Brightness"), 1));
+        queue.PutBuffer(std::make_unique<SDKMsgBardataReadyC>());
+    });
+    host.Load(1);
+    EXPECT_EQ(host.ScanPage(), "0123");
+}
+
 // The settings that the host made last are those that the next page is scanned with, however quickly it follows.
 TEST(ScanSession, AQuickNextPageHasItsOwnSettings) {
     ScanningHost host;

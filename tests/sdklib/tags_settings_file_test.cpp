@@ -1,5 +1,6 @@
 #include "sdklib/tags/settings_file.h"
 #include "tests/sdklib/test_driver.h"
+#include "tests/thrown_code.h"
 #include <gmock/gmock.h>
 #include <map>
 
@@ -101,4 +102,6 @@ TEST_F(SettingsFile, LeavesAValueThatIsDamaged) {
     const auto fail = [](auto...) { return PixError::CannotWrite; };
     EXPECT_THROW(SaveToProfile(list, fail, "Section", nullptr), int);
     EXPECT_THROW(RestoreFromProfile(list, fail, "Section", nullptr), int);
+    const auto neverFits = [](const char*, const char*, const char*, char*, int size, const char*) { return size; };
+    EXPECT_EQ(ThrownCode([&] { RestoreFromProfile(list, neverFits, "Section", nullptr); }), PixError::Parameter);
 }

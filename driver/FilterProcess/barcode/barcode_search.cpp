@@ -61,7 +61,7 @@ std::vector<Barcode> FindBarcodes(BarcodeThread& reader, const CImageInfo& page,
         job->search.dwMaxCount = wanted->dwMaxCount - unsigned(found.size());
         const std::optional<int> count = reader.Read(job, givesUp);
         if (!count) break;
-        if (job->detector.LackedMemory()) ThrowError(PixError::NoMemory);
+        if (*count == korbar::NoMemory) ThrowError(PixError::NoMemory);
         for (int index = 0; index < *count; ++index) found.push_back(OnPage(*job->detector.GetItem(index), scale));
         job->detector.ReleaseInfo();
     }

@@ -12,6 +12,8 @@ public:
     void SetAddonType2() { m_pAddon->SetBlackOnImage(); } // until a print begins: that takes the record's type
 
     int PrintPage(CImageInfo& page);
+
+    // Band by band. No scan needs it: a page with such a text is worked on as a whole.
     int BeginPrint(CImageInfo& firstBand); // prints nothing
     int PrintBlock(CImageInfo& band);
     void EndPrint() { m_pAddon->End(); }

@@ -5,7 +5,7 @@ int CBarcodeDetect::GetTagId() const { return TagId::BarcodeEnable; }
 
 int CBarcodeDetect::Detect(const IMAGEINFO& image) {
     m_pRequest->lpImage = &image;
-    m_bLackedMemory = KorBarDetectBarcodeA(m_pRequest, &m_Result) == ERROR_NOT_ENOUGH_MEMORY;
+    KorBarDetectBarcodeA(m_pRequest, &m_Result);
     return m_Result.count;
 }
 

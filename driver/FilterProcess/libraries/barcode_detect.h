@@ -16,9 +16,8 @@ public:
     bool IsEnabled() const { return KorBarEnabled() == 0; }
     int SetDebugProc(korbar::DebugProc write) const { return KorBarSetDebugProcA(write); }
 
-    int Detect(const IMAGEINFO& image);                   // how many; the image has 1 bit a pixel, and white is 0
-    bool LackedMemory() const { return m_bLackedMemory; } // the last Detect: its count says nothing of the image
-    const korbar::Item* GetItem(int index) const;         // null behind the last; valid until ReleaseInfo
+    int Detect(const IMAGEINFO& image);           // how many, or korbar::NoMemory; 1 bit a pixel, and white is 0
+    const korbar::Item* GetItem(int index) const; // null behind the last; valid until ReleaseInfo
     void ReleaseInfo();
 
 private:
@@ -29,7 +28,6 @@ private:
     Import<korbar::KorBarEnabled> KorBarEnabled{m_Library};
     korbar::Request* const m_pRequest;
     korbar::Result m_Result;
-    bool m_bLackedMemory = false;
 };
 
 bool IsBarcodeReaderAvailable(); // the user is told of a library that is missing

@@ -24,7 +24,7 @@ private:
     Import<Whole> m_Whole{m_Library};
 };
 
-// Grey to 1 bit; a set bit is black
+// Grey to 1 bit; a set bit is black. No scan needs it: the scanner, or a text binarizer, does that.
 class CBinalise : public CBandFilter<korip::BinalizeRecord, korip::BinalizeRectEx, korip::BinalizeRectEx,
                                      korip::BinalizeRectEx, korip::BinalizeRectEx> {
 public:
@@ -65,7 +65,7 @@ private:
     Import<korip::ReleaseBinFilterHandle> ReleaseBinFilterHandle{m_Library};
 };
 
-class CNPJudge : public CFilter {
+class CNPJudge : public CFilter { // no scan needs it: no model asks for a judgement of each page
 public:
     CNPJudge() : CFilter("CNPJudge") {}
     int Judge(const CImageHistogram& histogram) const; // 0 for a light page, else 1

@@ -22,6 +22,7 @@ void PrintPage(CImageInfo& page, ADDONINFO info) {
     addon.PrintPage(page);
 }
 
+// No scan needs it: a page with such a text is worked on as a whole.
 void PrintBlock(CImageInfo& block, const FilterParameter& parameter, FilterContext& context, bool isLast) {
     const bool isFirst = !context.m_cfAddon;
     if (isFirst) context.m_cfAddon = std::make_unique<CAddon>();

@@ -3,6 +3,8 @@
 #include "driver/FilterProcess/libraries/text_binarizers.h"
 #include "driver/FilterProcess/steps/steps.h"
 #include "KorClassLib/throw_error.h"
+#include <algorithm>
+#include <span>
 
 static std::unique_ptr<CFilter> CreateTextBinarizer(const FilterParameter& parameter) {
     enum Mode { Adaptive, Table };
@@ -18,6 +20,17 @@ static std::unique_ptr<CFilter> CreateBinarizer(const FilterParameter& parameter
     return std::make_unique<CBinalise>(korip::FixedThreshold, 255 - parameter.GetBrightness());
 }
 
+// A library that fails leaves the result as it was, which would pass for the page. Their answers do not tell: each has
+// its own.
+static void RunOrThrow(CFilter& binarizer, CImageInfo& result, CImageInfo& image, int flags) {
+    constexpr unsigned char Untouched = 0x5A, Inverted = 0xA5; // as no page is all over
+    const std::span bytes(result.GetBuffer(), result.GetSize());
+    std::ranges::fill(bytes, Untouched);
+    binarizer.Run(result, image, flags);
+    if (std::ranges::all_of(bytes, [](int byte) { return byte == Untouched || byte == Inverted; }))
+        ThrowError(PixError::Software);
+}
+
 ImagePtr FLTBinarize(ImagePtr image, FilterParameter& parameter, FilterContext& context, int flags) {
     if (!image || parameter.TrueBitsPerSample != 1) return image;
     if (image->GetBitsPerPixel() == 1 && parameter.Photo == 0) image->SetBlackIsZero(false);
@@ -27,8 +40,7 @@ ImagePtr FLTBinarize(ImagePtr image, FilterParameter& parameter, FilterContext& 
         if (parameter.Is(FilterState::TextEnhanced)) image->AlignLines(4);
         ImagePtr result = NewImageLike(*image, image->GetWidth(), image->GetHeight(), 1);
         result->SetPolarity(false);
-        // Else an empty page would pass for the scanned one.
-        if (context.m_cfBin->Run(*result, *image, flags) == 0) ThrowError(PixError::Software);
+        RunOrThrow(*context.m_cfBin, *result, *image, flags);
         result->SetPolarity(true);
         if (parameter.Photo == 0) result->SetBlackIsZero(true);
         return result;

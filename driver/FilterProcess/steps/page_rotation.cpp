@@ -1,4 +1,4 @@
-// The quarter turn of a page: clockwise for the front, the other way for the back
+// The quarter turn of a page: clockwise for the front, the other way for the back. No model offers it.
 #include "driver/FilterProcess/steps/steps.h"
 #include "KorClassLib/round_up.h"
 #include "KorClassLib/throw_error.h"

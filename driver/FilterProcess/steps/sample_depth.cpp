@@ -1,4 +1,4 @@
-// Samples of 12 bits, two in three bytes, become words
+// Samples of 12 bits, two in three bytes, become words. No model sends them.
 #include "driver/FilterProcess/steps/steps.h"
 
 // The even samples come first in the line, then the odd ones; the values are not scaled.

@@ -1,4 +1,4 @@
-// Two pages as one image, like an open book
+// Two pages as one image, like an open book. No model offers that.
 #pragma once
 #include "KorClassLib/image_info.h"
 

@@ -20,6 +20,7 @@ PaperPixels SDK_DRIVERC::GetPaperSizePixels(int resolution, bool asFed) {
             ToPixels(size.FeedLength, y)};
 }
 
+// For a scanner that no family describes. The models have their own: no scan needs it.
 void SDK_DRIVERC::SetPageSizeLimits(RationalLimits& width, RationalLimits& length) {
     width = {GetAxisRange(Horizontal).first, m_MaxWidth};
     length = {GetAxisRange(Vertical).first, m_MaxLength};

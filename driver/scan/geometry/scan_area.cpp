@@ -94,8 +94,6 @@ int SDK_DRIVERC::MapBackSideOrientation(int code) {
 
 // ---- The limits of the scanner ----
 
-int SDK_DRIVERC::GetInquiryWidthPixels(int) { return int(Inquiry().WindowWidth); }
-
 int SDK_DRIVERC::GetMaxWidthPixels(int resolution) {
     const InquiryInfo scanner = Inquiry(true);
     return ScaledPixels(int(scanner.WindowWidth), resolution ? resolution : XResolution.Dpi(), scanner.GetBasicX());
@@ -117,3 +115,6 @@ Rational SDK_DRIVERC::GetMaxLengthInches() {
 }
 
 bool SDK_DRIVERC::IsAutoFeedMode() { return ManualFeedEx == AutomaticFeeding; }
+
+// For a scanner that no family describes. The models have their own: no scan needs it.
+int SDK_DRIVERC::GetInquiryWidthPixels(int) { return int(Inquiry().WindowWidth); }

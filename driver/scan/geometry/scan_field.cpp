@@ -158,7 +158,7 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
     return t;
 }
 
-// ---- The fields of a scanner that no family describes: the page lies in the middle ----
+// ---- For a scanner that no family describes, the page lies in the middle. No scan needs these. ----
 
 namespace {
 // scale: what the margin and the limits of the image measure on this field

@@ -9,7 +9,7 @@ class SDK_DRIVERC;
 bool IsSizeOpen(SDK_DRIVERC& driver);         // the size of the side in work has still to be found
 bool IsSizeFound(SDK_DRIVERC& driver);        // it has been; never for a thread that does not scan
 bool IsSizeFoundInImage(SDK_DRIVERC& driver); // not by the scanner alone
-bool IsSizeFoundOnce(SDK_DRIVERC& driver);    // the first sheet's holds for the batch
+bool IsSizeFoundOnce(SDK_DRIVERC& driver);    // the first sheet's holds for the batch; no model offers that
 
 // From an image of the kept side that has just been received in this form. By the scanner, the image stays in the
 // buffer as its pPage; by the image, the side has to be scanned again.

@@ -155,6 +155,19 @@ TEST(BarcodePage, ReadingIsOfferedOnlyWithALibraryThatSaysYes) {
     }
 }
 
+TEST(BarcodePage, CodesCountWhateverTheLibraryAnswers) {
+    ReadingHost host("BarcodeEnable=1");
+    static ExportPointer<KorBarDetectBarcodeA> detect;
+    detect = CFilterLibrary(FileName).GetProc(KorBarDetectBarcodeA);
+    const auto answersMore = +[](const Request* request, Result* result) -> int {
+        detect(request, result);
+        return ERROR_NOT_ENOUGH_MEMORY;
+    };
+    platform::ReplaceExport(FileName, KorBarDetectBarcodeA.name, platform::Export(answersMore));
+    host.scanner.AddSheet(Labelled("good"));
+    EXPECT_THAT(Codes(host.ReadAll()), ElementsAre("15 good"));
+}
+
 TEST(BarcodePage, ALibraryWithoutMemoryEndsThePageAndTheNextOneIsRead) {
     const auto detectWith = [](ExportPointer<KorBarDetectBarcodeA> function) {
         platform::ReplaceExport(FileName, KorBarDetectBarcodeA.name, platform::Export(function));
@@ -162,7 +175,7 @@ TEST(BarcodePage, ALibraryWithoutMemoryEndsThePageAndTheNextOneIsRead) {
     for (const std::string kind : {"BitsPerSample=1", "BitsPerSample=8, Compression=6"}) {
         ReadingHost host(kind + ", BarcodeEnable=1");
         const auto detect = CFilterLibrary(FileName).GetProc(KorBarDetectBarcodeA);
-        detectWith([](const Request*, Result*) -> int { return ERROR_NOT_ENOUGH_MEMORY; });
+        detectWith([](const Request*, Result* result) { return result->count = NoMemory; });
         host.scanner.AddSheet(Labelled("lost"));
         EXPECT_EQ(host.ScanPage(), PixError::NoMemory) << kind;
         detectWith(detect);

@@ -169,6 +169,15 @@ TEST(SeparatorSheet, EndsItsJobAlsoInTwoForms) {
     }
 }
 
+// The first one was scanned for its front alone.
+TEST(SeparatorSheet, MayBeTheLastThatComesWithOneSide) {
+    ReadingHost host("ScanType=Feeder, PatchcodeEnable=1, DetectJobSep=Scan");
+    host.scanner.AddSheets({Separator("WnnW"), Separator("nWnW"), Plain()});
+    ASSERT_EQ(host.ScanPage(), PixError::BatchSeparation);
+    host.Choose("ScanType=Duplex");
+    EXPECT_EQ(Jobs(host), "PPb|fb");
+}
+
 // No copy is made of it for its patch code, so its size is still open.
 TEST(SeparatorSheet, HasAWholeBackThatIsCutToItsSizeAndTurned) {
     ReadingHost host("ScanType=Duplex, TagBlankSkip=1, TagAutoSize=1, PatchcodeEnable=1, DetectJobSep=Scan, "

@@ -91,6 +91,17 @@ TEST(Deskew, APageThatItsPaperNearlyFillsHasNoBlackLine) {
         }
 }
 
+// What is black beside them is no part of a sheet as large as the page.
+TEST(Deskew, SheetsThatAreSmallerOnlyOneWayLieInThePagesCorner) {
+    for (const std::string& kind : Kinds)
+        for (const auto& [width, length] : {std::pair(70, 210), std::pair(143, 70)})
+            for (const double degrees : {0.0, 1.5, -2.5}) {
+                SCOPED_TRACE(kind + ", " + std::to_string(width) + " at " + std::to_string(degrees));
+                const CrookedPaper paper{.width = 1.0 * width, .length = 1.0 * length, .degrees = degrees};
+                ExpectPaperAtTopLeft(PaperHost(kind + ", Deskew=1").Scan(paper), paper);
+            }
+}
+
 // Nothing but the place where the scanner begins tells a black head from the ground.
 TEST(DeskewAndBorderRemoval, ABlackHeadOfTheSheetStays) {
     constexpr int Head = 30, Inward = 2;

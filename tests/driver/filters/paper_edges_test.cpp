@@ -208,6 +208,64 @@ TEST(PaperEdges, InBlackAndWhiteADarkPictureAtTheHeadIsKept) {
     EXPECT_EQ(std::pair(box->y, box->height), std::pair(0, Length));
 }
 
+// They are as wide as a sheet would be, but most of what is between them stays dark.
+TEST(PaperEdges, InBlackAndWhiteAFewLightLinesAreNoPaperOnTheirDarkCard) {
+    std::vector<std::uint8_t> bits(Width / 8 * Length); // 0 is black
+    for (const int top : {100, 180, 260})
+        for (int y = top; y < top + 12; ++y) std::fill_n(&bits[y * Width / 8 + 10], 25, 0xB6);
+    const platform::Raster card{bits.data(), Width / 8, Width, Length, 1};
+    EXPECT_FALSE(FindPaper(card, platform::PageArea{0, 0, Width, Length, true}));
+}
+
+// The ground goes on to the foot of the page.
+TEST(PaperEdges, ASmallSheetWithADarkFootEndsBehindItsLastLetter) {
+    const auto isLight = [](int x, int y) {
+        const bool isLine = y >= 160 && y < 170 && x % 16 < 9, isLetter = y >= 178 && y < 192 && x >= 150 && x < 165;
+        return x >= 100 && x < 300 && (y < 150 || isLine || isLetter);
+    };
+    Bitmap picture{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
+    Repaint(picture, [&](int x, int y, int) { return isLight(x, y) ? 255 : 0; });
+    const auto box = FindPaperBox(RasterOf(picture));
+    ASSERT_TRUE(box);
+    EXPECT_NEAR(box->y + box->height, 200, 8);
+}
+
+// Light spots and stripes on black, straight and slanted, up to the image's borders. What is found is also turned, as
+// the deskew does it.
+TEST(PaperEdges, LieInTheImageWhateverItShows) {
+    std::minstd_rand random;
+    const auto below = [&](int end) { return int(random() % unsigned(end)); };
+    for (int i = 0; i < 6000; ++i) {
+        const int depth = std::array{1, 8, 24}[i % 3], width = 1 + below(40), height = 1 + below(40);
+        const int lineBytes = (width * depth + 7) / 8;
+        std::vector<std::uint8_t> pixels(size_t(lineBytes) * height), turned = pixels;
+        for (int spots = 1 + below(3); spots > 0; --spots) {
+            const int left = below(width), top = below(height), length = 1 + below(width), lean = below(5) - 2;
+            for (int y = top, bottom = std::min(top + 1 + below(height), height); y < bottom; ++y) {
+                const int first = std::clamp(left + lean * (y - top), 0, width) * depth;
+                const int end = std::clamp(left + length + lean * (y - top), 0, width) * depth;
+                for (int bit = first; bit < end; ++bit) pixels[size_t(y) * lineBytes + bit / 8] |= 0x80 >> bit % 8;
+            }
+        }
+        const platform::Raster image{pixels.data(), lineBytes, width, height, depth};
+        const platform::PageArea page{0, below(4), width, height, i % 2 == 0};
+        if (const auto box = FindPaperBox(image, page)) {
+            ASSERT_TRUE(box->width > 0 && box->height > 0 && std::abs(box->edges.slope) < 1) << i;
+            ASSERT_TRUE(box->x >= 0 && box->x + box->width <= width) << i;
+            ASSERT_TRUE(box->y >= 0 && box->y + box->height <= height) << i;
+        }
+        if (auto paper = FindPaper(image, page)) {
+            ASSERT_TRUE(paper->width > 0 && paper->height > 0) << i;
+            // Upright paper is copied as it lies, without a look at the borders.
+            ASSERT_TRUE(paper->angle != 0 || (paper->x >= 0 && paper->x + paper->width <= width)) << i;
+            ASSERT_TRUE(paper->angle != 0 || (paper->y >= 0 && paper->y + paper->height <= height)) << i;
+            paper->width = std::min(paper->width, width);
+            paper->height = std::min(paper->height, height);
+            CopyPaperUpright({turned.data(), lineBytes, width, height, depth}, image, *paper);
+        }
+    }
+}
+
 TEST(PaperEdges, WhereNoGroundShowsDarkPrintIsNoEdge) {
     CrookedPaper paper = PaperWith(0, [](double x, double y) { return x > 50 && x < 300 && y < 20 + x / 10; });
     paper.ground = 0;

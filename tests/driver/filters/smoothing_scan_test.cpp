@@ -19,6 +19,12 @@ int ShadedPrint(int x, int y) { return Print(x, y) * (Width * 10 - x * 6) / (Wid
 int FaintPrint(int x, int y) { return std::max(Print(x, y), 180); }
 int FaintBelowDark(int x, int y) { return y < Length / 2 ? Print(x, y) : FaintPrint(x, y); }
 int LightOnDarkHead(int x, int y) { return y > 200 ? Print(x, y) : y < 60 && Print(x, y) < 128 ? 250 : 70; }
+int PrintOnDarkSheet(int x, int y) { return Print(x, y) * 4 / 25; }
+int LabelOnDarkSheet(int x, int y) { return x > 80 && y > 200 && y < 320 ? Print(x, y) : PrintOnDarkSheet(x, y); }
+int DarkHeadAndFoot(int x, int y) { // the head's print is darker, the foot's is lighter
+    const bool isFoot = y > 360;
+    return y > 200 && !isFoot ? Print(x, y) : isFoot && Print(x, y) < 128 ? 250 : Print(x, y) * 7 / 25;
+}
 int FaintBesideField(int x, int y) { return x < Width / 2 ? FaintPrint(x, y) : std::min(Print(x, y), 160); }
 
 struct Host : ScanningHost {
@@ -97,10 +103,13 @@ TEST(SmoothingScan, TextEnhancementFindsShadedAndFaintPrint) {
         Host host(1, [=] { UseTextMode(mode); });
         const auto clean = host.Bytes(Print);
         const auto darkHead = host.Bytes(LightOnDarkHead);
+        const auto darkFoot = host.Bytes([](int x, int y) { return y > 360 ? 255 - Print(x, y) : Print(x, y); });
         EXPECT_LT(FMeasure(host.Bytes(ShadedPrint), clean), 0.7);
         host.Set("FilterTextEnhanced", 1);
         EXPECT_GT(FMeasure(host.Bytes(LightOnDarkHead), darkHead), 0.95) << mode;
-        for (const auto& picture : {ShadedPrint, FaintPrint, FaintBelowDark, FaintBesideField})
+        EXPECT_GT(FMeasure(host.Bytes(DarkHeadAndFoot), darkFoot), 0.95) << mode;
+        for (const auto& picture :
+             {ShadedPrint, FaintPrint, FaintBelowDark, FaintBesideField, PrintOnDarkSheet, LabelOnDarkSheet})
             EXPECT_GT(FMeasure(host.Bytes(picture), clean), 0.95) << mode;
         host.Set("TagGomiErase", 1);
         EXPECT_GT(FMeasure(host.Bytes(DustyPrint), clean), 0.999) << mode;

@@ -158,6 +158,21 @@ TEST_F(Steps, BinariserThatFailsGivesNoPage) {
     EXPECT_THAT(platform::Boxes()[0].text, StartsWith("No Code Here FilterProcess : "));
 }
 
+TEST_F(Steps, BinariserIsJudgedByItsPageAndNotByItsAnswer) {
+    static ExportPointer<lvlib32::LMVNBinarize32> binarize;
+    binarize = CFilterLibrary(lvlib32::FileName).GetProc(lvlib32::LMVNBinarize32);
+    const auto use = [](ExportPointer<lvlib32::LMVNBinarize32> function) {
+        platform::ReplaceExport(lvlib32::FileName, lvlib32::LMVNBinarize32.name, platform::Export(function));
+    };
+    const ImagePtr grey = PaintedImage(9, 3, [](int x, int) { return x < 3 ? 0 : 250; });
+    FilterParameter parameter = ParameterFor(*grey, {TextEnhanced});
+    parameter.TextEnhancedMode = 0;
+    use([](int job, const lvlib32::Images* images) { return binarize(job, images), 0; });
+    EXPECT_EQ(RowsOf(*Binarized(*grey, parameter)), Rows(3, "###......"));
+    use([](int, const lvlib32::Images*) { return 1; });
+    EXPECT_EQ(Binarized(*grey, parameter), nullptr);
+}
+
 TEST_F(Steps, WithoutMemoryThereIsNoPageOrTheRightOne) {
     const ImagePtr grey = PaintedImage(9, 3, [](int x, int) { return x < 3 ? 0 : 250; });
     for (const int mode : {0, 1})

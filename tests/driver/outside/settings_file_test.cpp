@@ -1,4 +1,5 @@
 // Settings files: all settings of a driver there and back
+#include "KorClassLib/scoped_value.h"
 #include "sdklib/tags/tag_text.h"
 #include "tests/driver/settings_fixture.h"
 #include "tests/file_content.h"
@@ -274,6 +275,11 @@ TEST_F(SettingsFileTest, LiesWithTheHostsData) {
     host.Send(Message::GetTwainInfo, IdOf("Window"));
     EXPECT_EQ(save(nullptr), "");
     WritePrivateProfileStringA("TQ7730X", "TwainSettingFile", "1", "setscan.ini");
-    EXPECT_THAT(save(nullptr), testing::MatchesRegex(R"(.*\\Application Data\\Orvik Electronics\\Twain\\[^\\]+\.ini)"));
+    char archive[] = "archive", fax[] = "fax";
+    for (char* const program : {archive, fax}) { // each has its own
+        const ScopedValue running(program_invocation_short_name, program);
+        EXPECT_THAT(save(nullptr), testing::EndsWith("\\Application Data\\Orvik Electronics\\Twain\\" +
+                                                     std::string(program) + ".ini"));
+    }
     EXPECT_EQ(save("C:\\own.ini"), "C:\\own.ini");
 }

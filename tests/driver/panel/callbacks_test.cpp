@@ -214,7 +214,7 @@ TEST(HostInfo, LibraryLogsMessagesOnlyWithTheDriversLog) {
         PanelHost host([&] { WritePrivateProfileStringA("TQ7730X", "WriteLog", mode, "setscan.ini"); });
         host.End();
         const std::vector<std::string> log = panel::Log();
-        EXPECT_EQ(log.front(), "scan.exe");
+        EXPECT_EQ(log.front(), std::string(program_invocation_short_name) + ".exe");
         if (*mode == '0') {
             EXPECT_EQ(log.size(), 1u);
             continue;

@@ -108,6 +108,16 @@ TEST(PanelFeeding, KeyCountsWhoeverReadsIt) {
     }
 }
 
+TEST(PanelFeeding, StartKeyIsToldToAHostThatHasAskedForPaperMeanwhile) {
+    for (const bool hasPaper : {false, true}) {
+        PanelHost host;
+        if (hasPaper) host.scanner.AddSheet();
+        host.scanner.PressKeys({.start = true});
+        host.AskForPaper();
+        EXPECT_EQ(host.Get("ScannerButton"), 1) << hasPaper;
+    }
+}
+
 TEST(PanelFeeding, AutomaticFeedingWaitsForTheStackToTheMillisecond) {
     for (const bool isLate : {false, true}) {
         PanelHost host;
@@ -212,19 +222,24 @@ TEST(PanelFeeding, CancelAtAnyMomentEndsTheWaitWithinOnePoll) {
     }
 }
 
+// Behind the only sheet, the scan ahead waits for its operator.
+static void ScanUntilItWaits(PanelHost& host) {
+    host.Set("ManualFeedEx", PanelFeeding);
+    host.Set("ScanAhead", 1);
+    host.Set("ScanAheadMaxPages", 0);
+    host.scanner.AddSheet({.name = "1"});
+    std::promise<void> waits;
+    panel::WhileWaiting([&, isFirst = std::make_shared<std::atomic<bool>>(true)](int) {
+        if (isFirst->exchange(false)) waits.set_value();
+    });
+    EXPECT_EQ(host.ScanPage(), 0);
+    waits.get_future().wait();
+}
+
 TEST(PanelFeeding, HostEndsAScanAheadThatWaits) {
     for (const bool endsDriver : {false, true}) {
         PanelHost host;
-        host.Set("ManualFeedEx", PanelFeeding);
-        host.Set("ScanAhead", 1);
-        host.Set("ScanAheadMaxPages", 0);
-        host.scanner.AddSheet();
-        std::promise<void> waits;
-        panel::WhileWaiting([&, isFirst = std::make_shared<std::atomic<bool>>(true)](int) {
-            if (isFirst->exchange(false)) waits.set_value();
-        });
-        EXPECT_EQ(host.ScanPage(), 0);
-        waits.get_future().wait();
+        ScanUntilItWaits(host);
         if (endsDriver) {
             host.End();
             EXPECT_EQ(panel::Look().window, nullptr);
@@ -232,6 +247,22 @@ TEST(PanelFeeding, HostEndsAScanAheadThatWaits) {
             EXPECT_GE(host.Send(Message::ScanAheadClear), 0);
             EXPECT_EQ(panel::Look().Phase(), PanelPhase::Idle);
         }
+    }
+}
+
+// Nobody has stopped: the next page waits for him again.
+TEST(PanelFeeding, OperatorIsAwaitedOnWhenTheHostEndsScanningAhead) {
+    for (const bool asks : {false, true}) {
+        PanelHost host;
+        ScanUntilItWaits(host);
+        host.Set("ScanAhead", 0);
+        WaitForSingleObject(host.Inside().m_hScanThread, INFINITE);
+        host.Operate({{3, [&] { host.scanner.AddSheet({.name = "2"}), panel::Press(PanelStart); }}});
+        if (asks) {
+            EXPECT_EQ(host.AskForPaper(), ScanningHost::Paper);
+        }
+        EXPECT_EQ(host.ScanPage(), 0);
+        EXPECT_EQ(host.SheetsOut(), "1 2");
     }
 }
 

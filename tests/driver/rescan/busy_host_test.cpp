@@ -201,6 +201,12 @@ TEST(BusyHost, MayLeaveAnotherWindowSelected) {
         }
 }
 
+// The first front is out, but its scan may still run: one that cannot skip blank sides, as they differ in their form.
+TEST(BusyHost, MayChooseBlankSkipBehindSidesThatDiffer) {
+    const auto choose = [](MarkedScans& host) { host.SetNumbers("Window=0, ScanType=3, TagBlankSkip=1"); };
+    EXPECT_EQ(ScanWith("ScanType=4, Window=-1, XResolution=150, Window=0", Once(2, choose)), "1f 2b 3b 4f 5f 6b");
+}
+
 // The sheet in work keeps its order.
 TEST(BusyHost, MayTurnTheOrderOfTheSides) {
     constexpr const char* pages[] = {"1f 2b 3b 4f 6b 5f", "1f 2b 3b 4f 6b 5f", "1f 2b 3b 0f 0b 4f 6b 5f",

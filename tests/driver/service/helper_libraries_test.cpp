@@ -69,12 +69,13 @@ TEST(PanelLog, TellsItsFileAndSizeAndTakesMemoryOnceItIsOn) {
     EXPECT_EQ(KorPanelLog().GetLogMaxSize(), -1);
 
     platform::InstallLibrary(korpanel::FileName);
+    const std::string program = std::string(program_invocation_short_name) + ".exe";
     KorPanelLog log;
-    EXPECT_EQ(log.GetLogFile(), "scan.exe");
+    EXPECT_EQ(log.GetLogFile(), program);
     EXPECT_EQ(log.GetLogMaxSize(), 512 * 1024);
     const unsigned char bytes[] = {'a', 'b'};
     log.WriteMemoryLog(bytes);
     log.Enable();
     log.WriteMemoryLog(bytes);
-    EXPECT_EQ(platform::panel::Log(), (std::vector<std::string>{"scan.exe", "", "ab"}));
+    EXPECT_EQ(platform::panel::Log(), (std::vector<std::string>{program, "", "ab"}));
 }
