@@ -1,7 +1,7 @@
 #include "platform/makers/korip_area.h"
 #include "platform/library_table.h"
 #include "platform/makers/korip_errors.h"
-#include "platform/makers/paper_edges.h"
+#include "platform/makers/sheet_on_page.h"
 #include <cstring>
 
 namespace {
@@ -26,7 +26,7 @@ template <bool IsSheetsBox> const Area* FindArea(const IMAGEINFO* image, korip::
         const Raster green = PlaneOf(*image, CountPlanes(*image) / 2);
         korip::Require(green.depth == 1 || image->lBps == 8);
         const platform::PageArea whole{0, 0, green.width, green.height, true};
-        box = FindPaperBox(green, IsSheetsBox ? std::optional(whole) : std::nullopt);
+        box = IsSheetsBox ? FindPaperBox(green, whole) : FindSheet(green);
     });
     record->edges = box ? box->edges : platform::SlantedEdges{};
     if (!box) return nullptr;

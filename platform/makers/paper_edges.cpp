@@ -382,13 +382,18 @@ std::optional<PaperBox> FindPaperBox(const Raster& image, const std::optional<Pa
     const auto slanted = [&](EdgeName name) {
         return float(paper->HasDarkPrint() ? paper->offsets[name] : Outermost(paper->outline[name], paper->slope));
     };
+    const auto endsClearly = [&](EdgeName name) {
+        return paper->isClear[name] && std::abs(slanted(name) - paper->offsets[name]) <= paper->Tolerance(name);
+    };
     const int left = edge(Left), top = edge(Top);
     if (edge(Right) <= left || edge(Bottom) <= top) return {};
     return PaperBox{left,
                     top,
                     edge(Right) - left,
                     edge(Bottom) - top,
-                    {float(paper->slope), slanted(Left), slanted(Right), slanted(Top), slanted(Bottom)}};
+                    {float(paper->slope), slanted(Left), slanted(Right), slanted(Top), slanted(Bottom)},
+                    endsClearly(Left),
+                    endsClearly(Right)};
 }
 
 } // namespace platform

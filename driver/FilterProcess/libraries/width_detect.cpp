@@ -22,12 +22,19 @@ std::pair<int, int> CWidthDetect::GetColumns(int line) const {
     return {int(std::lround(first)), int(std::lround(end))};
 }
 
-void CWidthDetect::KeepHead(int imageWidth) {
-    // Dark print also hides the corner with which a crooked side reaches the image's border.
-    const double ground = imageWidth / 100.0 + std::abs(m_Record.edges.slope) * m_Area.y;
-    if (m_Area.x > ground || imageWidth - m_Area.x - m_Area.width > ground) return;
-    m_Record.edges.top -= float(m_Area.y);
-    m_Area = {0, 0, imageWidth, m_Area.y + m_Area.height};
+void CWidthDetect::KeepHead(const ImageArea& page, bool isInCorner) {
+    const int head = m_Area.y - page.y, end = m_Area.x + m_Area.width, pageEnd = page.x + page.width;
+    if (head <= 0) return;
+    // Dark print also hides the corner with which a crooked side reaches the page's border.
+    const double ground = page.width / 50.0 + std::abs(m_Record.edges.slope) * head;
+    const bool isAsWide = m_Area.x - page.x <= ground && pageEnd - end <= ground;
+    if (!isAsWide && !isInCorner) return;
+    m_Record.edges.top -= float(head);
+    m_Area.y = page.y;
+    m_Area.height += head;
+    if (!IsCrooked()) return;
+    m_Area.x = std::min(m_Area.x, page.x);
+    m_Area.width = std::max(end, pageEnd) - m_Area.x;
 }
 
 void CWidthDetect::Inflate(int dx, int dy) {

@@ -20,7 +20,8 @@ public:
     const ImageArea& GetArea() const { return m_Area; }
     bool IsCrooked() const { return m_Record.edges.slope != 0; }
     std::pair<int, int> GetColumns(int line) const; // of crooked paper: the first and the one behind the last
-    void KeepHead(int imageWidth); // paper as wide as the image begins with it: the dark above is its print
+    // Paper as wide as the page, or straightened into its corner, begins with it: the dark above is its print.
+    void KeepHead(const ImageArea& page, bool isInCorner);
     void Inflate(int dx, int dy);
     void ClipTo(const ImageArea& bounds);
 

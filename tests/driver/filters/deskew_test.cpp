@@ -3,6 +3,7 @@
 #include "platform/makers/pexlor.h"
 #include "tests/driver/filters/crooked_paper.h"
 #include "tests/driver/scanning_host.h"
+#include <cmath>
 #include <gmock/gmock.h>
 #include <set>
 
@@ -231,6 +232,50 @@ TEST(BorderRemoval, FollowsTheEdgesOfCrookedPaperAndKeepsItsPrint) {
                 for (int x = Pixels(2); x < PageWidth - Pixels(2); ++x)
                     wrong += IsDark(page, x, y) != (IsDark(whole, x, y) && !IsDark(blank, x, y));
             EXPECT_EQ(wrong, 0);
+        }
+}
+
+// Sheets are seldom quite as wide as their page.
+TEST(BorderRemoval, KeepsABlackHeadButNotTheGroundBesideIt) {
+    constexpr double Width = 143, Head = 30, Inward = 2;
+    const CrookedPaper paper{.width = Width, .length = 210, .print = [](double, double y) {
+                                 return y < Head ? CrookedPaper::Black : CrookedPaper::White;
+                             }};
+    for (const std::string& kind : Kinds) {
+        const Bitmap page = PaperHost(kind + ", CropDetect=2").Scan(paper);
+        const int head = Pixels(Width - 2 * Inward) * Pixels(Head - Inward);
+        EXPECT_NEAR(CountDark(page, {0, 0, PageWidth, PageLength}), head, head / 50) << kind;
+    }
+}
+
+TEST(BorderRemoval, AMarginAroundThePageIsNoHeadOfItsSheet) {
+    CrookedPaper paper{.width = 148, .length = 207, .degrees = 1};
+    paper.print = [](double, double) { return CrookedPaper::White; };
+    for (const std::string& kind : Kinds) {
+        const Bitmap page = PaperHost(kind + ", CropDetect=2, Marginmm=0.12").Scan(paper);
+        EXPECT_EQ(CountDark(page, {0, 0, page.width, page.height}), 0) << kind;
+    }
+}
+
+// In black and white only the letters show on it, and no edge tells where it ends.
+TEST(BorderRemoval, ASmallDarkSheetStaysWithoutTheGroundAroundIt) {
+    constexpr double Width = 85, Length = 55, Inward = 2;
+    for (const double darkWidth : {Width, 30.0}) // the whole card, or its left side
+        for (const double degrees : {0.0, 2.0, -3.0}) {
+            SCOPED_TRACE(std::to_string(darkWidth) + " at " + std::to_string(degrees));
+            CrookedPaper card{.width = Width, .length = Length, .degrees = degrees};
+            card.print = [=](double x, double y) {
+                const bool isLetter = x >= 5 && x < darkWidth - 5 && std::fmod(x, 3) < 1.5 && y >= 5 &&
+                                      y < Length - 5 && std::fmod(y, 6) < 3;
+                return x < darkWidth && !isLetter ? platform::Rgb{25, 35, 90} : CrookedPaper::White;
+            };
+            const Bitmap page = PaperHost("BitsPerSample=1, CropDetect=2").Scan(card);
+            card.degrees = 0;
+            const Bitmap expected = DrawPaper(card, Dpi);
+            const int edge = Pixels(Inward);
+            const int dark = CountDark(expected, {edge, edge, expected.width - 2 * edge, expected.height - 2 * edge});
+            const double found = CountDark(page, {0, 0, PageWidth, PageLength});
+            EXPECT_TRUE(found > 0.75 * dark && found < 1.5 * dark) << found << " instead of " << dark;
         }
 }
 
