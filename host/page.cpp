@@ -12,6 +12,7 @@ enum TagId {
     ImageWidth = 256,
     ImageLength = 257,
     BitsPerSample = 258,
+    Compression = 259,
     PhotoMetric = 262,
     SamplesPerPixel = 277,
     XResolution = 282,
@@ -98,6 +99,7 @@ void PageReader::Hear(const Told& told) {
     case BitsPerSample: m_Page.bits = value; break;
     case SamplesPerPixel: m_Page.samples = value; break;
     case PhotoMetric: m_Page.photometric = value; break;
+    case Compression: m_Page.compression = value; break;
     case XResolution: m_Page.xResolution = told.number; break;
     case YResolution: m_Page.yResolution = told.number; break;
     case LastPageSide: m_Page.back = value != 0; break;

@@ -18,6 +18,7 @@ struct Page {
     int width = 0, length = 0;
     int samples = 1, bits = 8; // a pixel; bits of a sample
     int photometric = 0;       // 0: 0 is white, 1: 0 is black, 2: red, green and blue
+    int compression = 1;       // 6: the data are a JPEG picture
     double xResolution = 0, yResolution = 0;
     bool back = false;
     std::vector<unsigned char> data;
@@ -28,7 +29,7 @@ struct Page {
     bool isImage = true;    // false: it only stands for a separator
     bool separates = false; // a new job begins behind it
 
-    bool IsJpeg() const { return data.size() > 2 && data[0] == 0xFF && data[1] == 0xD8; }
+    bool IsJpeg() const { return compression == 6; }
     size_t LineBytes() const { return (size_t(width) * samples * bits + 7) / 8; }
     std::string Describe() const; // "1653 x 2338, grey 8 bit, 200 dpi", then its turn and its printed text
     bool operator==(const Page&) const = default;

@@ -9,15 +9,13 @@
 #include <gtest/gtest.h>
 
 inline platform::Bitmap PictureOf(const DeliveredPage& delivered) {
-    constexpr int Jpeg = 6;
-    const host::Page page{.width = delivered.Tag("ImageWidth"),
-                          .length = delivered.Tag("ImageLength"),
-                          .samples = delivered.Tag("SamplesPerPixel"),
-                          .bits = delivered.Tag("BitsPerSample"),
-                          .photometric = delivered.Tag("PhotoMetric"),
-                          .data = delivered.data};
-    EXPECT_EQ(page.IsJpeg(), delivered.Tag("Compression") == Jpeg);
-    return PictureOf(page);
+    return PictureOf(host::Page{.width = delivered.Tag("ImageWidth"),
+                                .length = delivered.Tag("ImageLength"),
+                                .samples = delivered.Tag("SamplesPerPixel"),
+                                .bits = delivered.Tag("BitsPerSample"),
+                                .photometric = delivered.Tag("PhotoMetric"),
+                                .compression = delivered.Tag("Compression"),
+                                .data = delivered.data});
 }
 
 class ScanningHost : FreshMachine, public PageHost {

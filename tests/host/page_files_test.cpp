@@ -83,6 +83,15 @@ TEST(PageFiles, ShowThePage) {
         }
 }
 
+TEST(PageFiles, APinkPageIsNoJpegThoughItBeginsLikeOne) {
+    const Folder folder;
+    Page page = MakePage(Forms[4]);
+    page.data = {0xFF, 0xD8, 0xFF};
+    page.data.resize(page.LineBytes() * 3, 0xFF);
+    host::PageWriter::Create("png", folder.path)->Write(page, {1});
+    EXPECT_EQ(platform::ReadPictureFile(folder.path / "page-001-front.png").pixels[1], 0xD8);
+}
+
 TEST(PageFiles, OneTiffHoldsAllPages) {
     const Folder folder;
     {
@@ -109,6 +118,7 @@ TEST(PageFiles, OneTiffHoldsAllPages) {
 TEST(PageFiles, AJpegPageStaysAsTheScannerMadeIt) {
     const Folder folder;
     Page page = MakePage(Forms[2]);
+    page.compression = 6;
     page.data = platform::EncodeJpeg(11, 3, 1, 90, [](uint8_t* line) { std::fill_n(line, 11, 255); });
     for (const char* format : {"png", "tiff"}) host::PageWriter::Create(format, folder.path)->Write(page, {1});
     const platform::Bitmap picture = platform::ReadPictureFile(folder.path / "page-001-front.jpg");
