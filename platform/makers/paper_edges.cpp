@@ -77,12 +77,11 @@ struct Strokes {
 
 // On a line parallel to the edge. What is light only on that line, and not a step further in, is noise.
 Strokes CountStrokes(const Raster& image, const Rectangle& paper, EdgeName name, double offset, int step) {
-    constexpr int DarkestPrint = 128;
     const Edge& edge = paper.outline[name];
     const int size = SizeAcross(image, name);
     const auto isLight = [&](int along, int across) {
         if (across < 0 || across >= size) return false;
-        return LightnessAt(image, name, along, across) >= DarkestPrint;
+        return LightnessAt(image, name, along, across) >= Raster::DarkestPrint;
     };
     Strokes strokes;
     bool wasStroke = false;
@@ -182,7 +181,7 @@ std::array<double, 4> OffsetsOfWholeSheet(const PageArea& page, double slope) {
 
 // Between the paper's edge and where it would end as a whole sheet
 bool ShowsPrintBeyond(const Raster& image, const Rectangle& paper, EdgeName name, double end) {
-    constexpr int DarkestPrint = 128, Specks = 1000; // one pixel among so many is none
+    constexpr int Specks = 1000; // one pixel among so many is none
     const Edge& edge = paper.outline[name];
     int print = 0, seen = 0;
     for (const EdgePoint& point : edge.points) {
@@ -191,7 +190,7 @@ bool ShowsPrintBeyond(const Raster& image, const Rectangle& paper, EdgeName name
         for (double offset = start; edge.outward * (end - offset) > 0; offset += edge.outward) {
             const int across = int(offset + lean);
             if (across < 0 || across >= SizeAcross(image, name)) continue;
-            print += LightnessAt(image, name, int(point.along), across) >= DarkestPrint;
+            print += LightnessAt(image, name, int(point.along), across) >= Raster::DarkestPrint;
             ++seen;
         }
     }

@@ -10,13 +10,14 @@ namespace {
 constexpr int Cell = 8; // pixels; print is looked for in squares of so many
 
 bool HasPrint(const Raster& image, int column, int line) {
-    constexpr int DarkestPrint = 128, Fewest = Cell / 2; // pixels of the thinnest stroke
+    constexpr int Fewest = Cell / 2; // pixels of the thinnest stroke
     int light = 0;
     for (int y = line * Cell; y < (line + 1) * Cell; ++y)
         if (image.depth == 1)
             light += std::popcount(std::uint8_t(image.Line(y)[column] ^ (image.whiteIsZero ? 0xFF : 0)));
         else
-            for (int x = column * Cell; x < (column + 1) * Cell; ++x) light += image.Lightness(x, y) >= DarkestPrint;
+            for (int x = column * Cell; x < (column + 1) * Cell; ++x)
+                light += image.Lightness(x, y) >= Raster::DarkestPrint;
     return light >= Fewest;
 }
 

@@ -316,6 +316,49 @@ TEST(DeskewAndBorderRemoval, LibrariesThatAreNotToldOfThePageStillFindThePaper) 
     EXPECT_NEAR(page.height, Pixels(120), 3);
 }
 
+// Neither has the exports that may be missing, and both write what they like where only they read.
+void UseBareLibraries() {
+    for (const char* const name : {pexlor::pxl_setpage.name, pexlor::pxl_getcorner.name})
+        platform::RemoveExport(pexlor::FileName, name);
+    for (const char* const name : {korip::DetectInBox.name, korip::GetPaperEdges.name})
+        platform::RemoveExport(korip::FileName, name);
+    void (*const getInfo)(pexlor::Info*) = [](pexlor::Info* info) { std::ranges::fill(info->ownWords, 0x7F7F7F7F); };
+    korip::AreaDetector* const detect = [](const IMAGEINFO* image, korip::WidthRecord* record) {
+        static korip::Area area; // the box around the paper, which is 0
+        int left = image->lWidth, right = 0, top = image->lHeight, bottom = 0;
+        for (int y = 0; y < image->lHeight; ++y)
+            for (int x = 0; x < image->lWidth; ++x) {
+                const std::uint8_t* const line = image->lpBuffer + y * image->lSync;
+                const bool isPaper = image->lBps == 1 ? !(line[x / 8] >> (7 - x % 8) & 1) : line[x * image->lSpp] > 64;
+                if (!isPaper) continue;
+                left = std::min(left, x), right = std::max(right, x + 1);
+                top = std::min(top, y), bottom = y + 1;
+            }
+        area = {left, top, right - left, bottom - top};
+        std::ranges::fill(record->ownWords, 0x7F7F7F7F);
+        return static_cast<const korip::Area*>(&area);
+    };
+    platform::ReplaceExport(pexlor::FileName, pexlor::pxl_getinfo.name, platform::Export(getInfo));
+    for (const char* const name : {korip::DetectWidth.name, korip::DetectWaku.name})
+        platform::ReplaceExport(korip::FileName, name, platform::Export(detect));
+}
+
+TEST(DeskewAndBorderRemoval, LettersComeTheSameFromLibrariesWithoutTheExtraExports) {
+    for (const std::string& kind : Kinds)
+        for (const char* const work : {"", ", Deskew=1", ", CropDetect=2", ", Deskew=1, CropDetect=2",
+                                       ", TagAutoSize=1, TagAutoSizeMedthod=1"}) {
+            SCOPED_TRACE(kind + work);
+            const auto scan = [&](bool isBare) {
+                PaperHost host(kind + work);
+                if (isBare) UseBareLibraries();
+                return host.Scan(CrookedPaper{.width = 148, .length = 210});
+            };
+            const Bitmap bare = scan(true), page = scan(false);
+            EXPECT_EQ(std::pair(bare.width, bare.height), std::pair(page.width, page.height));
+            EXPECT_TRUE(bare.pixels == page.pixels);
+        }
+}
+
 // The simulated scanner sends lines for the whole window, whatever lies in it.
 TEST(DeskewAndBorderRemoval, PagesWithNextToNoPaperComeInTheirSize) {
     for (const std::string& kind : Kinds) {
