@@ -280,7 +280,8 @@ bool LiesOnDarkSheet(const Raster& image, const PageArea& page, const Rectangle&
 
 // The sheet around light print or a light field. It is as dark as the ground, and taken to be as large as its page, but
 // a narrow one lies higher in it. An upright one comes as it lies.
-std::optional<Rectangle> DarkSheetAround(Rectangle light, const PageArea& page, double slope) {
+std::optional<Rectangle> DarkSheetAround(const Raster& image, const PageArea& page, Rectangle light) {
+    const double slope = FindPrintSlope(image); // more certain than the edges of a small light spot
     if (slope == 0) return {};
     light.slope = slope;
     light.offsets = OffsetsOfWholeSheet(page, slope);
@@ -368,13 +369,11 @@ std::optional<Rectangle> ChooseRectangle(const Raster& image, const std::optiona
     if (!isSure && lightestGround > BlackGround) consider(BlackGround); // what else is dark may be the sheet
     if (paper && page && GrowToPage(image, *page, *paper)) return paper;
     if (!paper) return {};
-    if (!paper->IsPrint()) {
-        if (page && LiesOnDarkSheet(image, *page, *paper)) return DarkSheetAround(*paper, *page, paper->slope);
+    if (!paper->IsPrint() && !(page && LiesOnDarkSheet(image, *page, *paper))) {
         WidenOverDarkPrint(image, page, *paper);
         if (!IsLightPrint(image, *paper)) return paper;
     }
-    if (!page) return {};
-    return DarkSheetAround(*paper, *page, FindPrintSlope(image));
+    return page ? DarkSheetAround(image, *page, std::move(*paper)) : std::nullopt;
 }
 
 // A crooked edge runs in stairs through pixels that show ground too. On the upright page they would be a saw along its
