@@ -9,6 +9,11 @@ namespace {
 
 // Light is set, as black print would be.
 PixPtr LightPrintOf(const Raster& image) {
+    if (image.depth == 1) {
+        PixPtr print = ToPix(image.pixels, int(image.lineBytes), image.width, image.height, 1);
+        if (image.whiteIsZero) pixInvert(print.get(), print.get());
+        return print;
+    }
     constexpr int DarkestPrint = 128;
     const int lineBytes = (image.width + 7) / 8;
     std::vector<std::uint8_t> bits(size_t(lineBytes) * image.height);
