@@ -190,11 +190,11 @@ private:
         m_Path = m_Folder + '/' + FreeName();
         TIFFSetWarningHandler(nullptr);
         TIFFSetErrorHandler(nullptr);
+        m_WholePages = 0;
+        m_LinkToNext = 4; // in the header
         m_File = std::make_unique<PageFile>(m_Path);
         m_Tiff.reset(TIFFFdOpen(fileno(*m_File), m_Path.c_str(), "w"));
         if (!m_Tiff) Fail(m_Path);
-        m_WholePages = 0;
-        m_LinkToNext = 4; // in the header
     }
     void NoteWholePage() {
         uint32_t directory = 0;

@@ -101,7 +101,7 @@ FilterParameter Describe(Driver& d, const PageTerritory& territory, bool forFilt
     page.AreaY = area.Y;
     page.AddScaleWidth = area.Width;
     page.AddScaleLength = area.Length;
-    page.Margin = PixelsFromMillimetres(d.Marginmm, d.XResolution.Dpi());
+    page.Margin = PixelsFromMillimetres(d.Marginmm, d.XResolution.Dpi()); // 0 while Margin is off
     page.BoderMaginMM = d.BorderMarginMM;
 
     page.TrueBitsPerSample = form.bits;

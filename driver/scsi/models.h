@@ -2,22 +2,22 @@
 #pragma once
 #include "sdklib/model/model_capabilities.h"
 #include "sdklib/model/model_table.h"
+#include <algorithm>
 #include <iterator>
-#include <span>
+#include <string_view>
 
 // The keys of their parameters and names, without a gap
 enum ModelKey : int { TQ7730X = FIRST_MODEL, TQ3410, TQ5520 };
 
 // What a scanner answers to INQUIRY, in hexadecimal digits, as the parameters have it
-struct InquiryTemplate {
-    consteval InquiryTemplate(const char (&names)[8 + 16 + 4 + 1]) { // maker, model and version, each with blanks
-        char* next = digits;
-        const auto add = [&next](int byte) {
-            *next++ = "0123456789ABCDEF"[byte >> 4];
-            *next++ = "0123456789ABCDEF"[byte & 15];
-        };
-        for (const int byte : {0x06, 0x00, 0x02, 0x02, 0x1F, 0x00, 0x00, 0x10}) add(byte);
-        for (const char letter : std::span(names).first<28>()) add(letter);
+struct InquiryAnswer {
+    // Maker, model and version, each filled up with blanks
+    consteval InquiryAnswer(const char (&names)[8 + 16 + 4 + 1]) {
+        char* next = std::ranges::copy(std::string_view("060002021F000010"), digits).out; // as all models begin
+        for (const char letter : std::string_view(names)) {
+            *next++ = "0123456789ABCDEF"[letter >> 4];
+            *next++ = "0123456789ABCDEF"[letter & 15];
+        }
     }
     char digits[2 * 36 + 1]{};
 };
@@ -26,7 +26,7 @@ struct ScannerModel {
     ModelKey key;
     const char* name;                   // for users and hosts
     const char *scsiDevice, *usbDevice; // among the Still Image devices
-    InquiryTemplate inquiry;
+    InquiryAnswer inquiry;
     ModelTableEntry own[1] = {}; // its own parameters: as many entries as any model needs
 };
 

@@ -1,7 +1,7 @@
 #include "platform/makers/korip_area.h"
 #include "platform/library_table.h"
 #include "platform/makers/korip_errors.h"
-#include "platform/makers/paper_edges.h"
+#include "platform/makers/sheet_on_page.h"
 #include <cstring>
 
 namespace {
@@ -18,21 +18,25 @@ Raster PlaneOf(const IMAGEINFO& image, int plane) {
     return {image.lpBuffer + plane * image.lSync, planes * image.lSync, image.lWidth, image.lHeight, depth, depth == 1};
 }
 
+thread_local platform::SlantedEdges g_Edges;
+
 // Edges against the black ground need no thresholds.
-template <bool IsSheetsBox> const Area* FindArea(const IMAGEINFO* image, korip::WidthRecord* record) {
+template <bool IsSheetsBox> const Area* FindArea(const IMAGEINFO* image, korip::WidthRecord*) {
     thread_local Area area;
     std::optional<platform::PaperBox> box;
     korip::Attempt([&] {
         const Raster green = PlaneOf(*image, CountPlanes(*image) / 2);
         korip::Require(green.depth == 1 || image->lBps == 8);
         const platform::PageArea whole{0, 0, green.width, green.height, true};
-        box = FindPaperBox(green, IsSheetsBox ? std::optional(whole) : std::nullopt);
+        box = IsSheetsBox ? FindPaperBox(green, whole) : FindSheet(green);
     });
-    record->edges = box ? box->edges : platform::SlantedEdges{};
+    g_Edges = box ? box->edges : platform::SlantedEdges{};
     if (!box) return nullptr;
     area = {box->x, box->y, box->width, box->height};
     return &area;
 }
+
+void GetEdges(platform::SlantedEdges* edges) { *edges = g_Edges; }
 
 bool Holds(const Raster& image, const Area& area) {
     return area.x >= 0 && area.y >= 0 && area.width >= 0 && area.height >= 0 && area.width <= image.width - area.x &&
@@ -78,5 +82,6 @@ using platform::Export;
     platform::RegisterLibrary({korip::FileName,
                                platform::SharedFiles,
                                {Export(korip::DetectWidth, FindArea<false>), Export(korip::DetectWaku, FindArea<false>),
-                                Export(korip::DetectInBox, FindArea<true>), Export(korip::ClipView, CopyArea)}});
+                                Export(korip::DetectInBox, FindArea<true>), Export(korip::GetPaperEdges, GetEdges),
+                                Export(korip::ClipView, CopyArea)}});
 } // namespace

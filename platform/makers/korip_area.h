@@ -11,8 +11,7 @@ struct Area {
 
 struct WidthRecord {
     int size = sizeof(WidthRecord);
-    platform::SlantedEdges edges; // written by the library
-    int unused[2]{};
+    int ownWords[7]{}; // the library may write what it likes there
     int thresholds[2]{};
 };
 static_assert(sizeof(WidthRecord) == 40);
@@ -23,6 +22,8 @@ inline constexpr ExportName<AreaDetector> DetectWidth{"DetectWidth"}, DetectWaku
 // The same for an image that is the upright box around a sheet, whose print may be as dark as the ground. A library
 // may lack it.
 inline constexpr ExportName<AreaDetector> DetectInBox{"DetectInBox"};
+// Of the paper that this thread's last call has found. A library may lack it.
+inline constexpr ExportName<void(platform::SlantedEdges* edges)> GetPaperEdges{"GetPaperEdges"};
 
 struct ClipRecord {
     int size = sizeof(ClipRecord);

@@ -23,8 +23,8 @@ struct Images {
 };
 static_assert(sizeof(void*) != 4 || sizeof(Images) == 16);
 
-// All answer 0 when they fail.
-inline constexpr ExportName<int()> StartLMVNJOB32{"StartLMVNJOB32"}; // the job
+// What the others answer when they fail is not known.
+inline constexpr ExportName<int()> StartLMVNJOB32{"StartLMVNJOB32"}; // the job; 0: none
 inline constexpr ExportName<int(int job, const Parameters*)> SetLMVNParameter32{"SetLMVNParameter32"};
 inline constexpr ExportName<int(int job, const Images*)> LMVNBinarize32{"LMVNBinarize32"};
 inline constexpr ExportName<int(int job)> EndLMVNJOB32{"EndLMVNJOB32"};

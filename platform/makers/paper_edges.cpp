@@ -78,12 +78,11 @@ struct Strokes {
 
 // On a line parallel to the edge. What is light only on that line, and not a step further in, is noise.
 Strokes CountStrokes(const Raster& image, const Rectangle& paper, EdgeName name, double offset, int step) {
-    constexpr int DarkestPrint = 128;
     const Edge& edge = paper.outline[name];
     const int size = SizeAcross(image, name);
     const auto isLight = [&](int along, int across) {
         if (across < 0 || across >= size) return false;
-        return LightnessAt(image, name, along, across) >= DarkestPrint;
+        return LightnessAt(image, name, along, across) >= Raster::DarkestPrint;
     };
     Strokes strokes;
     bool wasStroke = false;
@@ -183,7 +182,7 @@ std::array<double, 4> OffsetsOfWholeSheet(const PageArea& page, double slope) {
 
 // Between the paper's edge and where it would end as a whole sheet
 bool ShowsPrintBeyond(const Raster& image, const Rectangle& paper, EdgeName name, double end) {
-    constexpr int DarkestPrint = 128, Specks = 1000; // one pixel among so many is none
+    constexpr int Specks = 1000; // one pixel among so many is none
     const Edge& edge = paper.outline[name];
     int print = 0, seen = 0;
     for (const EdgePoint& point : edge.points) {
@@ -192,7 +191,7 @@ bool ShowsPrintBeyond(const Raster& image, const Rectangle& paper, EdgeName name
         for (double offset = start; edge.outward * (end - offset) > 0; offset += edge.outward) {
             const int across = int(offset + lean);
             if (across < 0 || across >= SizeAcross(image, name)) continue;
-            print += LightnessAt(image, name, int(point.along), across) >= DarkestPrint;
+            print += LightnessAt(image, name, int(point.along), across) >= Raster::DarkestPrint;
             ++seen;
         }
     }
@@ -420,13 +419,18 @@ std::optional<PaperBox> FindPaperBox(const Raster& image, const std::optional<Pa
     const auto slanted = [&](EdgeName name) {
         return float(paper->HasDarkPrint() ? paper->offsets[name] : Outermost(paper->outline[name], paper->slope));
     };
+    const auto endsClearly = [&](EdgeName name) {
+        return paper->isClear[name] && std::abs(slanted(name) - paper->offsets[name]) <= paper->Tolerance(name);
+    };
     const int left = edge(Left), top = edge(Top);
     if (edge(Right) <= left || edge(Bottom) <= top) return {};
     return PaperBox{left,
                     top,
                     edge(Right) - left,
                     edge(Bottom) - top,
-                    {float(paper->slope), slanted(Left), slanted(Right), slanted(Top), slanted(Bottom)}};
+                    {float(paper->slope), slanted(Left), slanted(Right), slanted(Top), slanted(Bottom)},
+                    endsClearly(Left),
+                    endsClearly(Right)};
 }
 
 } // namespace platform

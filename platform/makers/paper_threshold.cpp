@@ -1,5 +1,8 @@
-// Two looks at a page. One evens the paper's shade and takes what is clearly dark. The other finds faint strokes: they
-// are narrow and lie on lighter paper, while a tint is wide and counts as paper itself.
+// A pixel is black where it is darker than one of two levels, which hold for a small tile of the page.
+// The level of dark print evens the paper's shade and takes what is clearly dark. Dark paper that bears still darker
+// print is looked for first, and has levels of its own.
+// The level of strokes finds faint ones: they are narrow and lie on lighter paper, while a tint is wide and counts as
+// paper itself.
 #include "platform/makers/paper_threshold.h"
 #include "platform/makers/leptonica.h"
 #include "platform/packed_bits.h"
@@ -8,7 +11,6 @@
 #include <cstring>
 #include <map>
 #include <new>
-#include <utility>
 #include <vector>
 
 namespace platform {
@@ -48,20 +50,23 @@ template <class LevelOfTile> PixPtr MapOfTiles(int width, int height, LevelOfTil
     return tiles;
 }
 
-// A millimetre wide, or a little less. Nobody tells the resolution, but most pages are about as wide. A power of two is
-// quick.
+PixPtr BehindDarkStrokes(const PixPtr& tiles) {
+    constexpr int WidestStroke = 5, BesidePaper = 7;
+    return Darkest(Lightest(tiles, WidestStroke), BesidePaper);
+}
+
+// The page in tiles that are a millimetre wide, or a little less. Nobody tells the resolution, but most pages are about
+// as wide. A power of two is quick.
 struct Tiles {
-    static constexpr int Least = 8, InPage = 200, WidestStroke = 5, BesidePaper = 7;
+    static constexpr int Least = 8, InPage = 200;
 
     explicit Tiles(PIX* grey)
         : size(std::max(int(std::bit_floor(unsigned(pixGetWidth(grey)) / InPage)), Least)),
           half(Owned(pixScaleAreaMap2(grey))), darkest(Extreme(L_CHOOSE_MIN)) {
         const float scale = 2.0F / float(size);
-        const PixPtr mean = Owned(pixScaleAreaMap(half.get(), scale, scale));
-        paper = BehindDarkStrokes(mean);
+        paper = BehindDarkStrokes(Owned(pixScaleAreaMap(half.get(), scale, scale)));
         width = pixGetWidth(paper.get()), height = pixGetHeight(paper.get());
     }
-    static PixPtr BehindDarkStrokes(const PixPtr& tiles) { return Darkest(Lightest(tiles, WidestStroke), BesidePaper); }
     PixPtr Extreme(int which) const { return Owned(pixScaleGrayMinMax(half.get(), size / 2, size / 2, which)); }
 
     int size, width, height;
@@ -73,7 +78,7 @@ struct Tiles {
 PixPtr DarkPaper(const Tiles& tiles) {
     constexpr int Black = 24, Light = 112; // dark paper lies between them
     constexpr int Border = 7;              // three tiles beside an area, which also show what lies there
-    const PixPtr ground = Tiles::BehindDarkStrokes(tiles.darkest); // light strokes leave it as it is
+    const PixPtr ground = BehindDarkStrokes(tiles.darkest); // light strokes leave it as it is
     const PixPtr dark = Owned(pixThresholdToBinary(ground.get(), Light));
     const PixPtr notBlack = Owned(pixGenerateMaskByBand(ground.get(), Black, Light, 1, 0));
     const PixPtr paper = Owned(pixAnd(nullptr, notBlack.get(), Eroded(dark, Border).get()));
@@ -119,6 +124,7 @@ PixPtr DarkLevels(PIX* grey, const Tiles& tiles, int level) {
               height = (pixGetHeight(grey) + TileHeight - 1) / TileHeight;
     const PixPtr darkPaper = DarkPaper(tiles);
     return MapOfTiles(width, height, [&](int x, int y) {
+        // The other tiles have another size: the one below the middle counts.
         const int column = (x * TileWidth + TileWidth / 2) / tiles.size,
                   row = (y * TileHeight + TileHeight / 2) / tiles.size;
         if (const int dark = At(darkPaper, std::min(column, tiles.width - 1), std::min(row, tiles.height - 1)))
@@ -139,43 +145,32 @@ PixPtr StrokeLevels(const Tiles& tiles, int level) {
     });
 }
 
-// The level of each pixel of a line
-class LineLevels {
-public:
-    LineLevels(PixPtr tiles, int tileWidth, int tileHeight, int width)
-        : m_Tiles(std::move(tiles)), m_TileWidth(tileWidth), m_TileHeight(tileHeight), m_Line(width) {}
-
-    const std::uint8_t* Of(int y) { // asked line by line, from 0 on
-        if (y % m_TileHeight == 0) Spread(std::min(y / m_TileHeight, pixGetHeight(m_Tiles.get()) - 1));
-        return m_Line.data();
+// Raises the levels of a line's pixels to those of their tiles. What lies behind the last tile belongs to it.
+void RaiseLevels(std::vector<std::uint8_t>& levels, const PixPtr& tiles, int row, int tileWidth) {
+    const int lastRow = pixGetHeight(tiles.get()) - 1, lastColumn = pixGetWidth(tiles.get()) - 1;
+    const int width = int(levels.size());
+    for (int x = 0, column = 0; x < width; ++column) {
+        const int level = At(tiles, std::min(column, lastColumn), std::min(row, lastRow));
+        for (const int end = std::min(x + tileWidth, width); x < end; ++x)
+            levels[x] = std::uint8_t(std::max<int>(levels[x], level));
     }
-
-private:
-    // What lies behind the last tile belongs to it.
-    void Spread(int row) {
-        const l_uint32* const tiles = pixGetData(m_Tiles.get()) + ptrdiff_t(row) * pixGetWpl(m_Tiles.get());
-        const int last = pixGetWidth(m_Tiles.get()) - 1, width = int(m_Line.size());
-        for (int x = 0, column = 0; x < width; x += m_TileWidth, ++column)
-            std::fill_n(&m_Line[x], std::min(m_TileWidth, width - x), GET_DATA_BYTE(tiles, std::min(column, last)));
-    }
-
-    const PixPtr m_Tiles;
-    const int m_TileWidth, m_TileHeight;
-    std::vector<std::uint8_t> m_Line;
-};
+}
 } // namespace
 
 bool ThresholdOnPaper(const GreyLines& page, unsigned char* bits, int lineBytes, PrintLevels levels) try {
     if (page.width <= 0 || page.height <= 0) return true;
     const PixPtr grey = RepeatedToFillTiles(ToPix(page.pixels, page.lineBytes, page.width, page.height, 8));
     const Tiles tiles(grey.get());
-    LineLevels dark(DarkLevels(grey.get(), tiles, levels.any), TileWidth, TileHeight, page.width);
-    LineLevels strokes(StrokeLevels(tiles, levels.strokes), tiles.size, tiles.size, page.width);
-    std::vector<std::uint8_t> white(page.width);
+    const PixPtr dark = DarkLevels(grey.get(), tiles, levels.any), strokes = StrokeLevels(tiles, levels.strokes);
+    std::vector<std::uint8_t> blackBelow(page.width), white(page.width);
     for (int y = 0; y < page.height; ++y, bits += lineBytes) {
+        if (y % TileHeight == 0 || y % tiles.size == 0) { // the line begins a row of tiles
+            std::ranges::fill(blackBelow, 0);
+            RaiseLevels(blackBelow, dark, y / TileHeight, TileWidth);
+            RaiseLevels(blackBelow, strokes, y / tiles.size, tiles.size);
+        }
         const unsigned char* const pixels = page.pixels + ptrdiff_t(y) * page.lineBytes;
-        const std::uint8_t *const darkBelow = dark.Of(y), *const strokeBelow = strokes.Of(y);
-        for (int x = 0; x < page.width; ++x) white[x] = pixels[x] < std::max(darkBelow[x], strokeBelow[x]) ? 0 : 0xFF;
+        for (int x = 0; x < page.width; ++x) white[x] = pixels[x] < blackBelow[x] ? 0 : 0xFF;
         std::memset(bits, 0, lineBytes);
         PackBits(bits, white.data(), page.width);
     }

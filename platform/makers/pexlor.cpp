@@ -15,7 +15,10 @@ enum Result { Done, BadArgument, NoPaper, NoMemory };
 
 int g_Mode = pexlor::BiLevel;
 std::optional<platform::PageArea> g_NextPage;
-pexlor::Info g_Last;
+struct {
+    int x = 0, y = 0, width = 0, height = 0;
+    double slant = 0;
+} g_Last;
 
 // The caller blackens the last columns, also where they show paper. Turned, they would be a line across its corner.
 int SeenWidth(const Raster& image) {
@@ -78,13 +81,15 @@ void SetPage(int x, int y, int width, int height, bool isBox) { g_NextPage = {x,
 double GetSlant() { return g_Last.slant; }
 int GetWidth() { return g_Last.width; }
 int GetHeight() { return g_Last.height; }
-void GetInfo(pexlor::Info* info) { *info = g_Last; }
+void GetInfo(pexlor::Info* info) { *info = {}; }
+void GetCorner(int* x, int* y) { *x = g_Last.x, *y = g_Last.y; }
 
 using platform::Export;
-[[maybe_unused]] const bool Registered = platform::RegisterLibrary(
-    {pexlor::FileName,
-     platform::SharedFiles,
-     {Export(pexlor::pex_lor, RemoveSlant), Export(pexlor::pxl_modeset, SetMode), Export(pexlor::pxl_setpage, SetPage),
-      Export(pexlor::get_slant, GetSlant), Export(pexlor::pxl_getwidth, GetWidth),
-      Export(pexlor::pxl_getheight, GetHeight), Export(pexlor::pxl_getinfo, GetInfo)}});
+[[maybe_unused]] const bool Registered =
+    platform::RegisterLibrary({pexlor::FileName,
+                               platform::SharedFiles,
+                               {Export(pexlor::pex_lor, RemoveSlant), Export(pexlor::pxl_modeset, SetMode),
+                                Export(pexlor::pxl_setpage, SetPage), Export(pexlor::get_slant, GetSlant),
+                                Export(pexlor::pxl_getwidth, GetWidth), Export(pexlor::pxl_getheight, GetHeight),
+                                Export(pexlor::pxl_getinfo, GetInfo), Export(pexlor::pxl_getcorner, GetCorner)}});
 } // namespace

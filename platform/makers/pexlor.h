@@ -10,9 +10,7 @@ enum Mode : int { QueryMode = -1, BiLevel = 0, MultiLevel = 1, Straighten = 4 };
 constexpr int DepthOfPlanes = 124; // colour, each line holding its red, its green and its blue samples
 
 struct Info {
-    int x = 0, y = 0; // of the paper's top left corner in the source
-    int width = 0, height = 0;
-    double slant = 0;
+    int ownWords[6]; // the library may write what it likes there
 };
 static_assert(sizeof(Info) == 24);
 
@@ -30,6 +28,8 @@ inline constexpr ExportName<void(int x, int y, int width, int height, bool isBox
 // Of the last page
 inline constexpr ExportName<double()> get_slant{"get_slant"}; // degrees by which it lay turned clockwise
 inline constexpr ExportName<int()> pxl_getwidth{"pxl_getwidth"}, pxl_getheight{"pxl_getheight"};
-inline constexpr ExportName<void(Info* info)> pxl_getinfo{"pxl_getinfo"};
+inline constexpr ExportName<void(Info* info)> pxl_getinfo{"pxl_getinfo"}; // to be called after each page
+// Where its paper's top left corner was in the source. May be missing.
+inline constexpr ExportName<void(int* x, int* y)> pxl_getcorner{"pxl_getcorner"};
 
 } // namespace pexlor

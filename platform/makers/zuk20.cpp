@@ -121,8 +121,8 @@ private:
     void GiveToLetter(const Box& mark) {
         Nearest inColumn, inLine;
         const int reach = m_Largest / 2 + 1; // farther from its letter no mark stands
-        const Box around{mark.left - std::min(reach + m_Largest, LargestLetter), mark.top - reach - m_Largest,
-                         mark.right + std::min(reach, LargestLetter / 2), mark.bottom + reach};
+        const Box around{mark.left - reach - m_Largest, mark.top - reach - m_Largest, mark.right + reach,
+                         mark.bottom + reach};
         ForEachThatBeginsIn(around, [&](Letter& letter) {
             if (mark == letter) return;
             const int aside = std::max(letter.left - mark.right, mark.left - letter.right);
@@ -154,9 +154,10 @@ std::optional<int> FindTurn(PIX* page) {
     Text turnedLeft(std::move(print));
 
     const Votes lines{asItLies.FindLines(), turnedLeft.FindLines()};
+    if (!lines.AreSure()) return {};
     const bool isOnSide = lines.no > lines.yes;
     const Votes marks = (isOnSide ? turnedLeft : asItLies).CountMarks();
-    if (!lines.AreSure() || !marks.AreSure()) return {};
+    if (!marks.AreSure()) return {};
     return (isOnSide ? 90 : 0) + (marks.yes > marks.no ? 0 : 180);
 }
 

@@ -16,6 +16,16 @@ int CPexlor::RemoveSlant(CImageInfo& destination, CImageInfo& source) {
     const int result =
         pex_lor(source.GetBuffer(), destination.GetBuffer(), source.Sync(), source.GetWidth(), source.GetHeight(),
                 hasPlanes ? pexlor::DepthOfPlanes : source.GetBitsPerPixel(), DeskewParameter);
-    pxl_getinfo(&m_Info);
+    pexlor::Info info;
+    pxl_getinfo(&info);
     return result;
+}
+
+StraightPaper CPexlor::GetPaper() const {
+    StraightPaper paper{pxl_getwidth(), pxl_getheight(), GetSlant(), {}};
+    if (m_pGetCorner) {
+        POINT& corner = paper.corner.emplace();
+        m_pGetCorner(&corner.x, &corner.y);
+    }
+    return paper;
 }

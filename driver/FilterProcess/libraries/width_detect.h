@@ -18,9 +18,10 @@ public:
 
     // What Detect has left
     const ImageArea& GetArea() const { return m_Area; }
-    bool IsCrooked() const { return m_Record.edges.slope != 0; }
+    bool IsCrooked() const { return m_Edges.slope != 0; }
     std::pair<int, int> GetColumns(int line) const; // of crooked paper: the first and the one behind the last
-    void KeepHead(int imageWidth); // paper as wide as the image begins with it: the dark above is its print
+    // Paper as wide as the page, or straightened into its corner, begins with it: the dark above is its print.
+    void KeepHead(const ImageArea& page, bool isInCorner);
     void Inflate(int dx, int dy);
     void ClipTo(const ImageArea& bounds);
 
@@ -29,6 +30,8 @@ private:
     Import<korip::DetectWaku> DetectWaku{m_Library};
     korip::AreaDetector* const m_pDetectInBox = m_Library.GetProc(korip::DetectInBox, false);
     korip::AreaDetector* m_pDetect;
+    const ExportPointer<korip::GetPaperEdges> m_pGetEdges = m_Library.GetProc(korip::GetPaperEdges, false);
     korip::WidthRecord m_Record;
+    platform::SlantedEdges m_Edges; // upright where the library does not tell them
     ImageArea m_Area, m_DefaultArea;
 };

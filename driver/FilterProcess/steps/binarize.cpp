@@ -20,8 +20,8 @@ static std::unique_ptr<CFilter> CreateBinarizer(const FilterParameter& parameter
     return std::make_unique<CBinalise>(korip::FixedThreshold, 255 - parameter.GetBrightness());
 }
 
-// A library that fails leaves the result as it was, which would pass for the page. Their answers do not tell: each has
-// its own.
+// A library that fails leaves the result as it was, which would pass for the page. Its answer does not tell: that of
+// lvlib32 is not known.
 static void RunOrThrow(CFilter& binarizer, CImageInfo& result, CImageInfo& image, int flags) {
     constexpr unsigned char Untouched = 0x5A, Inverted = 0xA5; // as no page is all over
     const std::span bytes(result.GetBuffer(), result.GetSize());

@@ -4,6 +4,7 @@
 #include "driver/FilterProcess/libraries/width_detect.h"
 #include "driver/FilterProcess/steps/page_size.h"
 #include "KorClassLib/millimetres.h"
+#include <algorithm>
 
 namespace {
 void EnsureResolution(CImageInfo& image, const FilterParameter& parameter) {
@@ -28,6 +29,20 @@ ImageArea FindPageArea(const CImageInfo& image, const FilterParameter& parameter
     paper.ClipTo(image.GetArea());
     const bool isEmpty = paper.GetArea().width <= 0 || paper.GetArea().height <= 0;
     return isEmpty ? found : paper.GetArea(); // a negative margin may be larger than the paper
+}
+
+// By what the deskew has measured, for a sheet that shows no edges. One that nearly fills its page is as large.
+ImageArea StraightSheet(const CImageInfo& image, const FilterParameter& parameter) {
+    constexpr double Nearly = 0.9;
+    const int width = image.GetWidth(), height = image.GetHeight();
+    const bool isSmall = parameter.PaperWidth < Nearly * width || parameter.PaperLength < Nearly * height;
+    return isSmall ? ImageArea{0, 0, parameter.PaperWidth, parameter.PaperLength} : ImageArea{0, 0, width, height};
+}
+
+// Without the ground that the user has asked for
+ImageArea PageWithin(const CImageInfo& image, int margin) {
+    const int x = std::max(margin, 0), y = x * image.GetYResolution() / std::max(image.GetXResolution(), 1);
+    return {x, y, image.GetWidth() - 2 * x, image.GetHeight() - 2 * y};
 }
 
 // Crooked paper leaves wedges of ground inside its upright rectangle.
@@ -68,11 +83,13 @@ ImagePtr FLTImageMask(ImagePtr image, FilterParameter& parameter, FilterContext&
         constexpr int InwardMillimetres = 2, White = 255;
         const auto shade = [&](const char* name) { return context.GetSettingWithin(0, White, name, White); };
         EnsureResolution(*image, parameter);
-        CWidthDetect paper;
-        paper.SetDefaultArea({0, 0, image->GetWidth(), image->GetHeight()});
-        paper.Detect(*image->GetHeader());
         const bool isStraight = parameter.PaperLength > 0; // and lies at the top left
-        if (isStraight || !parameter.Is(FilterState2::Turned)) paper.KeepHead(image->GetWidth());
+        CWidthDetect paper;
+        const ImageArea whole{0, 0, image->GetWidth(), image->GetHeight()};
+        paper.SetDefaultArea(isStraight ? StraightSheet(*image, parameter) : whole);
+        paper.Detect(*image->GetHeader());
+        if (isStraight || !parameter.Is(FilterState2::Turned))
+            paper.KeepHead(isStraight ? whole : PageWithin(*image, parameter.Margin), isStraight);
         AddMargin(paper, -context.GetSettingWithin(-100, 100, "Image Mask Inward [mm]", InwardMillimetres), *image);
         PaintGround(*image, paper, shade(image->GetSpp() == 3 ? "Image Mask Red" : "Image Mask Gray"),
                     shade("Image Mask Green"), shade("Image Mask Blue"));

@@ -14,16 +14,16 @@ constexpr char DumpName[] = "DebugDeskew";
 
 CCritSec g_DeskewLock; // for all drivers of the process: they share the library and its results
 
-std::optional<pexlor::Info> Straighten(CImageInfo& destination, CImageInfo& source, const ImageArea* page, bool isBox,
-                                       const FilterContext& context) {
+std::optional<StraightPaper> Straighten(CImageInfo& destination, CImageInfo& source, const ImageArea* page, bool isBox,
+                                        const FilterContext& context) {
     const CCritSecLock lock(g_DeskewLock);
     CPexlor pexlor;
     context.DumpImage(source, DumpName);
     pexlor.SetMode(source, true);
     if (page) pexlor.SetPage(*page, isBox);
     const bool hasFailed = pexlor.RemoveSlant(destination, source) != 0;
-    const pexlor::Info paper = pexlor.GetInfo();
-    WriteDriverLogF("FLTSkewCorrection  slant=%.2f", pexlor.GetSlant());
+    const StraightPaper paper = pexlor.GetPaper();
+    WriteDriverLogF("FLTSkewCorrection  slant=%.2f", paper.slant);
     if (hasFailed || context.GetSetting("DebugDeskewError") != 0) return {};
     return paper;
 }
@@ -40,12 +40,14 @@ void PutGroundAtTheRight(CImageInfo& image, int pageEnd) {
 
 // Where the page lies on the straight paper. It goes by its middle, but not beyond an edge of paper that is larger;
 // smaller paper lies in the page's corner.
-ImageArea PlaceOnPaper(const ImageArea& page, const pexlor::Info& paper) {
-    const double angle = paper.slant * std::numbers::pi / 180, sine = std::sin(angle), cosine = std::cos(angle);
-    const double x = page.x + page.width / 2.0 - paper.x, y = page.y + page.height / 2.0 - paper.y;
+ImageArea PlaceOnPaper(const ImageArea& page, const StraightPaper& paper) {
     const auto start = [](double middle, int size, int paperSize) {
         return std::clamp(int(std::lround(middle - size / 2.0)), 0, std::max(paperSize - size, 0));
     };
+    if (!paper.corner) // it was fed in the page's middle, and began at the page's top
+        return {start(paper.width / 2.0, page.width, paper.width), 0, page.width, page.height};
+    const double angle = paper.slant * std::numbers::pi / 180, sine = std::sin(angle), cosine = std::cos(angle);
+    const double x = page.x + page.width / 2.0 - paper.corner->x, y = page.y + page.height / 2.0 - paper.corner->y;
     return {start(x * cosine + y * sine, page.width, paper.width),
             start(y * cosine - x * sine, page.height, paper.height), page.width, page.height};
 }
@@ -53,7 +55,7 @@ ImageArea PlaceOnPaper(const ImageArea& page, const pexlor::Info& paper) {
 // Sheets are cut a little smaller than their size, and of a crooked one the library leaves out the lines that show
 // ground too. The page would end with black lines: the last of the paper is repeated there. A few pixels keep the tone
 // of a pattern of dots, and are too few to show print twice.
-void RepeatPaperUpTo(CImageInfo& image, int pageEnd, int pageBottom, const pexlor::Info& paper) {
+void RepeatPaperUpTo(CImageInfo& image, int pageEnd, int pageBottom, const StraightPaper& paper) {
     constexpr int WidestMillimetres = 2, Last = 4;
     const auto isNearlyThere = [](int missing, int resolution) {
         return missing > 0 && missing <= PixelsFromMillimetres(WidestMillimetres, resolution);
@@ -89,7 +91,7 @@ ImagePtr CorrectSkew(ImagePtr image, FilterParameter& parameter, FilterContext& 
     ImagePtr straight = image->CloneFormat();
     const bool isBox = isAutoSize || parameter.Is(FilterState2::Measured);
     const ImageArea* const knownPlace = isBox || !parameter.Is(FilterState2::Turned) ? &page : nullptr;
-    if (const std::optional<pexlor::Info> paper = Straighten(*straight, *image, knownPlace, isBox, context)) {
+    if (const std::optional<StraightPaper> paper = Straighten(*straight, *image, knownPlace, isBox, context)) {
         image = std::move(straight);
         image->SetWidth(scannedWidth);
         image->SetWhiteIsZero(whiteIsZero);

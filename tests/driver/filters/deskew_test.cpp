@@ -3,6 +3,7 @@
 #include "platform/makers/pexlor.h"
 #include "tests/driver/filters/crooked_paper.h"
 #include "tests/driver/scanning_host.h"
+#include <cmath>
 #include <gmock/gmock.h>
 #include <set>
 
@@ -234,6 +235,50 @@ TEST(BorderRemoval, FollowsTheEdgesOfCrookedPaperAndKeepsItsPrint) {
         }
 }
 
+// Sheets are seldom quite as wide as their page.
+TEST(BorderRemoval, KeepsABlackHeadButNotTheGroundBesideIt) {
+    constexpr double Width = 143, Head = 30, Inward = 2;
+    const CrookedPaper paper{.width = Width, .length = 210, .print = [](double, double y) {
+                                 return y < Head ? CrookedPaper::Black : CrookedPaper::White;
+                             }};
+    for (const std::string& kind : Kinds) {
+        const Bitmap page = PaperHost(kind + ", CropDetect=2").Scan(paper);
+        const int head = Pixels(Width - 2 * Inward) * Pixels(Head - Inward);
+        EXPECT_NEAR(CountDark(page, {0, 0, PageWidth, PageLength}), head, head / 50) << kind;
+    }
+}
+
+TEST(BorderRemoval, AMarginAroundThePageIsNoHeadOfItsSheet) {
+    CrookedPaper paper{.width = 148, .length = 207, .degrees = 1};
+    paper.print = [](double, double) { return CrookedPaper::White; };
+    for (const std::string& kind : Kinds) {
+        const Bitmap page = PaperHost(kind + ", CropDetect=2, Marginmm=0.12").Scan(paper);
+        EXPECT_EQ(CountDark(page, {0, 0, page.width, page.height}), 0) << kind;
+    }
+}
+
+// In black and white only the letters show on it, and no edge tells where it ends.
+TEST(BorderRemoval, ASmallDarkSheetStaysWithoutTheGroundAroundIt) {
+    constexpr double Width = 85, Length = 55, Inward = 2;
+    for (const double darkWidth : {Width, 30.0}) // the whole card, or its left side
+        for (const double degrees : {0.0, 2.0, -3.0}) {
+            SCOPED_TRACE(std::to_string(darkWidth) + " at " + std::to_string(degrees));
+            CrookedPaper card{.width = Width, .length = Length, .degrees = degrees};
+            card.print = [=](double x, double y) {
+                const bool isLetter = x >= 5 && x < darkWidth - 5 && std::fmod(x, 3) < 1.5 && y >= 5 &&
+                                      y < Length - 5 && std::fmod(y, 6) < 3;
+                return x < darkWidth && !isLetter ? platform::Rgb{25, 35, 90} : CrookedPaper::White;
+            };
+            const Bitmap page = PaperHost("BitsPerSample=1, CropDetect=2").Scan(card);
+            card.degrees = 0;
+            const Bitmap expected = DrawPaper(card, Dpi);
+            const int edge = Pixels(Inward);
+            const int dark = CountDark(expected, {edge, edge, expected.width - 2 * edge, expected.height - 2 * edge});
+            const double found = CountDark(page, {0, 0, PageWidth, PageLength});
+            EXPECT_TRUE(found > 0.75 * dark && found < 1.5 * dark) << found << " instead of " << dark;
+        }
+}
+
 TEST(BorderRemoval, WithDeskewLeavesNothingButThePrint) {
     for (const std::string& kind : Kinds) {
         const Bitmap page = PaperHost(kind + ", Deskew=1, CropDetect=2").Scan(CrookedPaper{.degrees = -7});
@@ -269,6 +314,49 @@ TEST(DeskewAndBorderRemoval, LibrariesThatAreNotToldOfThePageStillFindThePaper) 
     const Bitmap page = host.Scan(CrookedPaper{.degrees = 2});
     EXPECT_NEAR(page.width, Pixels(90), 3);
     EXPECT_NEAR(page.height, Pixels(120), 3);
+}
+
+// Neither has the exports that may be missing, and both write what they like where only they read.
+void UseBareLibraries() {
+    for (const char* const name : {pexlor::pxl_setpage.name, pexlor::pxl_getcorner.name})
+        platform::RemoveExport(pexlor::FileName, name);
+    for (const char* const name : {korip::DetectInBox.name, korip::GetPaperEdges.name})
+        platform::RemoveExport(korip::FileName, name);
+    void (*const getInfo)(pexlor::Info*) = [](pexlor::Info* info) { std::ranges::fill(info->ownWords, 0x7F7F7F7F); };
+    korip::AreaDetector* const detect = [](const IMAGEINFO* image, korip::WidthRecord* record) {
+        static korip::Area area; // the box around the paper, which is 0
+        int left = image->lWidth, right = 0, top = image->lHeight, bottom = 0;
+        for (int y = 0; y < image->lHeight; ++y)
+            for (int x = 0; x < image->lWidth; ++x) {
+                const std::uint8_t* const line = image->lpBuffer + y * image->lSync;
+                const bool isPaper = image->lBps == 1 ? !(line[x / 8] >> (7 - x % 8) & 1) : line[x * image->lSpp] > 64;
+                if (!isPaper) continue;
+                left = std::min(left, x), right = std::max(right, x + 1);
+                top = std::min(top, y), bottom = y + 1;
+            }
+        area = {left, top, right - left, bottom - top};
+        std::ranges::fill(record->ownWords, 0x7F7F7F7F);
+        return static_cast<const korip::Area*>(&area);
+    };
+    platform::ReplaceExport(pexlor::FileName, pexlor::pxl_getinfo.name, platform::Export(getInfo));
+    for (const char* const name : {korip::DetectWidth.name, korip::DetectWaku.name})
+        platform::ReplaceExport(korip::FileName, name, platform::Export(detect));
+}
+
+TEST(DeskewAndBorderRemoval, LettersComeTheSameFromLibrariesWithoutTheExtraExports) {
+    for (const std::string& kind : Kinds)
+        for (const char* const work : {"", ", Deskew=1", ", CropDetect=2", ", Deskew=1, CropDetect=2",
+                                       ", TagAutoSize=1, TagAutoSizeMedthod=1"}) {
+            SCOPED_TRACE(kind + work);
+            const auto scan = [&](bool isBare) {
+                PaperHost host(kind + work);
+                if (isBare) UseBareLibraries();
+                return host.Scan(CrookedPaper{.width = 148, .length = 210});
+            };
+            const Bitmap bare = scan(true), page = scan(false);
+            EXPECT_EQ(std::pair(bare.width, bare.height), std::pair(page.width, page.height));
+            EXPECT_TRUE(bare.pixels == page.pixels);
+        }
 }
 
 // The simulated scanner sends lines for the whole window, whatever lies in it.

@@ -2,7 +2,6 @@
 #include "driver/panel/scan_panel.h"
 #include "sdklib/session/batch_separation.h"
 #include "tests/driver/panel/panel_host.h"
-#include <future>
 
 using testing::AllOf, testing::ElementsAre, testing::Ge, testing::Le, testing::SizeIs, testing::StartsWith;
 
@@ -228,12 +227,13 @@ static void ScanUntilItWaits(PanelHost& host) {
     host.Set("ScanAhead", 1);
     host.Set("ScanAheadMaxPages", 0);
     host.scanner.AddSheet({.name = "1"});
-    std::promise<void> waits;
-    panel::WhileWaiting([&, isFirst = std::make_shared<std::atomic<bool>>(true)](int) {
-        if (isFirst->exchange(false)) waits.set_value();
+    const auto waits = std::make_shared<std::atomic<bool>>(false); // the wait outlasts this function
+    panel::WhileWaiting([waits](int) {
+        *waits = true;
+        waits->notify_one();
     });
     EXPECT_EQ(host.ScanPage(), 0);
-    waits.get_future().wait();
+    waits->wait(false);
 }
 
 TEST(PanelFeeding, HostEndsAScanAheadThatWaits) {

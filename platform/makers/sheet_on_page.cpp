@@ -1,0 +1,88 @@
+#include "platform/makers/sheet_on_page.h"
+#include <bit>
+#include <vector>
+
+namespace platform {
+namespace {
+
+// ---- Light print on dark paper
+
+constexpr int Cell = 8; // pixels; print is looked for in squares of so many
+
+bool HasPrint(const Raster& image, int column, int line) {
+    constexpr int Fewest = Cell / 2; // pixels of the thinnest stroke
+    int light = 0;
+    for (int y = line * Cell; y < (line + 1) * Cell; ++y)
+        if (image.depth == 1)
+            light += std::popcount(std::uint8_t(image.Line(y)[column] ^ (image.whiteIsZero ? 0xFF : 0)));
+        else
+            for (int x = column * Cell; x < (column + 1) * Cell; ++x)
+                light += image.Lightness(x, y) >= Raster::DarkestPrint;
+    return light >= Fewest;
+}
+
+struct Extent {
+    int left = 0, right = 0, top = 0, bottom = 0;
+};
+
+// Of everything light. A cell alone is a speck on the ground.
+std::optional<Extent> FindPrint(const Raster& image) {
+    const int columns = image.width / Cell, lines = image.height / Cell;
+    std::vector<char> above(columns + 1), here(columns + 1); // a cell's place is one further: nothing lies before them
+    Extent print{columns, 0, lines, 0};
+    for (int line = 0; line < lines; ++line, std::swap(above, here))
+        for (int column = 0; column < columns; ++column) {
+            const int before = here[column], over = above[column + 1];
+            here[column + 1] = HasPrint(image, column, line);
+            if (!here[column + 1] || (!before && !over)) continue;
+            print = {std::min(print.left, column - before), std::max(print.right, column + 1),
+                     std::min(print.top, line - over), line + 1};
+        }
+    if (print.right == 0) return {};
+    const auto end = [](int cell, int cells, int size) { return cell < cells ? cell * Cell : size; };
+    return Extent{print.left * Cell, end(print.right, columns, image.width), print.top * Cell,
+                  end(print.bottom, lines, image.height)};
+}
+
+// ---- The sheet, in the middle of its page
+
+// Only the print shows of a sheet that is dark all over. It leaves as much room at each edge as at the page's top,
+// where the sheet begins.
+std::optional<PaperBox> FindDarkSheet(const Raster& page) {
+    constexpr double WholePage = 0.9; // sheets are cut a little smaller, and crooked ones leave ground in the corners
+    const std::optional<Extent> print = FindPrint(page);
+    if (!print) return {};
+    const int middle = page.width / 2;
+    const int half = std::max(middle - print->left, print->right - middle) + print->top;
+    if (2 * half > WholePage * page.width) return {};
+    return PaperBox{middle - half, 0, 2 * half, std::min(print->bottom + print->top, page.height), {}};
+}
+
+// Where dark print hides one side, the other tells where it lies, unless the paper goes on there beyond the page.
+void PlaceDarkSide(const Raster& page, PaperBox& paper) {
+    int left = paper.x, right = paper.x + paper.width;
+    const int ground = paper.isLeftClear ? left : page.width - right;
+    if (paper.isLeftClear == paper.isRightClear || ground == 0) return;
+    const std::optional<Extent> print = FindPrint(page);
+    if (!print) return;
+    if (paper.isLeftClear)
+        right = std::max(page.width - left, print->right);
+    else
+        left = std::min(page.width - right, print->left);
+    paper.edges.left += float(left - paper.x);
+    paper.edges.right += float(right - paper.x - paper.width);
+    paper.x = left;
+    paper.width = right - left;
+}
+
+} // namespace
+
+std::optional<PaperBox> FindSheet(const Raster& page) {
+    std::optional<PaperBox> paper = FindPaperBox(page);
+    const bool isLabel = paper && paper->y > paper->height; // for a sheet begins at the page's top
+    if (!paper || isLabel) return FindDarkSheet(page);
+    PlaceDarkSide(page, *paper);
+    return paper;
+}
+
+} // namespace platform

@@ -1,0 +1,10 @@
+// Where a sheet lies on its page, though parts of it are as dark as the scanner's ground
+#pragma once
+#include "platform/makers/paper_edges.h"
+
+namespace platform {
+
+// None: no sheet that is smaller than the page
+std::optional<PaperBox> FindSheet(const Raster& page);
+
+} // namespace platform
