@@ -1,6 +1,7 @@
 // Which outline is the paper's: the ground may be lighter than usual, and print as dark as the ground.
 #include "platform/makers/paper_edges.h"
 #include "platform/makers/paper_outline.h"
+#include "platform/makers/print_slope.h"
 #include <algorithm>
 #include <cmath>
 
@@ -261,6 +262,41 @@ bool GrowToPage(const Raster& image, PageArea page, Rectangle& paper) {
     return true;
 }
 
+// ---- A dark sheet
+
+// A light field that is no paper. Paper begins at its page's top. In the box around a sheet it could only be a picture
+// that has ground of its own, as wide on each side.
+bool LiesOnDarkSheet(const Raster& image, const PageArea& page, const Rectangle& field) {
+    constexpr double FewPixels = 8;
+    if (image.depth != 1) return false;
+    const double tolerance = std::max(std::min(page.width, page.height) / 50.0, FewPixels);
+    if (!page.isBox) return !field.darkPrint[Top] && field.Reach(Top) - page.y > tolerance;
+    std::array<double, 4> ground{};
+    for (const EdgeName name : EdgeNames) ground[name] = GroundBefore(image, field, name);
+    const auto [narrowest, widest] = std::ranges::minmax(ground);
+    return widest - narrowest > tolerance;
+}
+
+// The sheet around light print or a light field. It is as dark as the ground, and taken to be as large as its page, but
+// a narrow one lies higher in it. An upright one comes as it lies.
+std::optional<Rectangle> DarkSheetAround(const Raster& image, const PageArea& page, Rectangle light) {
+    const double slope = FindPrintSlope(image); // more certain than the edges of a small light spot
+    if (slope == 0) return {};
+    light.slope = slope;
+    light.offsets = OffsetsOfWholeSheet(page, slope);
+    if (!page.isBox) {
+        const double middle = page.x + page.width / 2.0;
+        const double reach =
+            std::max(middle - Outermost(light.outline[Left]), Outermost(light.outline[Right]) - middle);
+        const double higher = std::abs(slope) * std::max(page.width / 2.0 - reach, 0.0);
+        light.offsets[Top] -= higher;
+        light.offsets[Bottom] -= higher;
+    }
+    for (const EdgeName name : EdgeNames) light.darkPrint[name] = light.offsets[name];
+    light.isClear = {};
+    return light;
+}
+
 // ---- The choice
 
 // In black and white a dark sheet is as black as the ground, and a few lines of light print may pass for a sheet. But
@@ -331,10 +367,12 @@ std::optional<Rectangle> ChooseRectangle(const Raster& image, const std::optiona
     const bool isSure = paper && paper->IsCrooked() && !paper->IsPrint();
     if (!isSure && lightestGround > BlackGround) consider(BlackGround); // what else is dark may be the sheet
     if (paper && page && GrowToPage(image, *page, *paper)) return paper;
-    if (!paper || paper->IsPrint()) return {};
-    WidenOverDarkPrint(image, page, *paper);
-    if (IsLightPrint(image, *paper)) return {};
-    return paper;
+    if (!paper) return {};
+    if (!paper->IsPrint() && !(page && LiesOnDarkSheet(image, *page, *paper))) {
+        WidenOverDarkPrint(image, page, *paper);
+        if (!IsLightPrint(image, *paper)) return paper;
+    }
+    return page ? DarkSheetAround(image, *page, std::move(*paper)) : std::nullopt;
 }
 
 // A crooked edge runs in stairs through pixels that show ground too. On the upright page they would be a saw along its

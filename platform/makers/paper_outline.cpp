@@ -55,10 +55,15 @@ int ToneAt(const Raster& image, EdgeName name, int along, int across) {
     const int first = name == Left || name == Top ? across - Depth + 1 : across, start = along - Length / 2;
     const Span columns = within(isUpright ? first : start, isUpright ? Depth : Length, image.width);
     const Span lines = within(isUpright ? start : first, isUpright ? Length : Depth, image.height);
+    const int width = columns.end - columns.first, last = columns.end - 1;
     int set = 0;
-    for (int y = lines.first; y < lines.end; ++y)
-        for (int x = columns.first; x < columns.end; ++x) set += image.Line(y)[x / 8] >> (7 - x % 8) & 1;
-    const int dots = (columns.end - columns.first) * (lines.end - lines.first);
+    for (int y = lines.first; y < lines.end; ++y) {
+        unsigned bits = 0;
+        for (int byte = columns.first / 8; byte <= last / 8; ++byte) bits = bits << 8 | image.Line(y)[byte];
+        bits = bits >> (7 - last % 8) & ((1U << width) - 1);
+        for (; bits != 0; bits &= bits - 1) ++set; // most of what is looked at is black
+    }
+    const int dots = width * (lines.end - lines.first);
     return 255 * (image.whiteIsZero ? dots - set : set) / dots;
 }
 

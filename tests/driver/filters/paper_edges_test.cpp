@@ -217,6 +217,37 @@ TEST(PaperEdges, InBlackAndWhiteAFewLightLinesAreNoPaperOnTheirDarkCard) {
     EXPECT_FALSE(FindPaper(card, platform::PageArea{0, 0, Width, Length, true}));
 }
 
+// The sheet itself does not show. What is light on it tells how crooked it lies, and its box or page how large it is.
+TEST(PaperEdges, InBlackAndWhiteADarkSheetComesStraightAndWhole) {
+    const struct {
+        const char* name;
+        bool (*isLight)(double x, double y);
+    } cases[] = {{"label", [](double x, double y) { return x > 100 && x < 300 && y > 60 && y < 160; }},
+                 {"print", [](double x, double y) {
+                      return x > 40 && x < 340 && y > 60 && y < 300 && int(x) % 16 < 9 && int(y) % 30 < 12;
+                  }}};
+    for (const auto& [name, isLight] : cases)
+        for (const double degrees : {-1.5, 3.0})
+            for (const bool isBox : {true, false}) {
+                SCOPED_TRACE(name + (" at " + std::to_string(degrees)) + (isBox ? " in its box" : " on its page"));
+                CrookedPaper sheet = PaperWith(degrees);
+                sheet.ground = 0;
+                sheet.print = [isLight](double x, double y) {
+                    return isLight(x / Pixel, y / Pixel) ? CrookedPaper::White : CrookedPaper::Black;
+                };
+                const Bitmap picture = DrawPaper(sheet, Dpi);
+                const int lineBytes = (picture.width + 7) / 8, left = (picture.width - Width) / 2;
+                std::vector<std::uint8_t> bits = BitsOf(picture, lineBytes);
+                const platform::PageArea box{0, 0, picture.width, picture.height, true}, page{left, 0, Width, Length};
+                const auto paper =
+                    FindPaper({bits.data(), lineBytes, picture.width, picture.height, 1}, isBox ? box : page);
+                ASSERT_TRUE(paper);
+                EXPECT_NEAR(paper->angle * 180 / std::numbers::pi, degrees, 0.2);
+                EXPECT_NEAR(paper->width, Width, 3);
+                EXPECT_NEAR(paper->height, Length, 3);
+            }
+}
+
 // The ground goes on to the foot of the page.
 TEST(PaperEdges, ASmallSheetWithADarkFootEndsBehindItsLastLetter) {
     const auto isLight = [](int x, int y) {

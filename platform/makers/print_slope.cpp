@@ -1,0 +1,40 @@
+#include "platform/makers/print_slope.h"
+#include "platform/makers/leptonica.h"
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+namespace platform {
+namespace {
+
+// Light is set, as black print would be.
+PixPtr LightPrintOf(const Raster& image) {
+    if (image.depth == 1) {
+        PixPtr print = ToPix(image.pixels, int(image.lineBytes), image.width, image.height, 1);
+        if (image.whiteIsZero) pixInvert(print.get(), print.get());
+        return print;
+    }
+    constexpr int DarkestPrint = 128;
+    const int lineBytes = (image.width + 7) / 8;
+    std::vector<std::uint8_t> bits(size_t(lineBytes) * image.height);
+    for (int y = 0; y < image.height; ++y)
+        for (int x = 0; x < image.width; ++x)
+            if (image.Lightness(x, y) >= DarkestPrint) bits[size_t(y) * lineBytes + x / 8] |= 0x80 >> x % 8;
+    return ToPix(bits.data(), lineBytes, image.width, image.height, 1);
+}
+
+} // namespace
+
+double FindPrintSlope(const Raster& image) {
+    constexpr int LargeImage = 800; // pixels; a small one would lose its letters in a coarser copy
+    constexpr float Steepest = 5, Step = 0.5F, Exactness = 0.01F; // degrees
+    constexpr float LeastConfidence = 1.5F, LeastAngle = 0.2F;    // print is no more exact
+    const int coarseness = std::min(image.width, image.height) > LargeImage ? 2 : 1;
+    float degrees = 0, confidence = 0;
+    const bool hasFailed = pixFindSkewSweepAndSearch(LightPrintOf(image).get(), &degrees, &confidence, 2 * coarseness,
+                                                     coarseness, Steepest, Step, Exactness) != 0;
+    if (hasFailed || confidence < LeastConfidence || std::abs(degrees) < LeastAngle) return 0;
+    return -std::tan(degrees * std::numbers::pi / 180);
+}
+
+} // namespace platform
