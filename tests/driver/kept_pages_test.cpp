@@ -76,7 +76,7 @@ TEST_F(ScanParts, SeparatorSheets) {
     for (const Case& each : cases) {
         SCOPED_TRACE(each.code);
         driver.PatchcodeEnable = 1;
-        driver.m_nDetectJobSep = 2;
+        driver.m_nDetectJobSep = each.kind;
         driver.m_bTwainHost = each.isTwain;
         driver.m_nWindow = 1;
         driver.m_Patch.Note(each.code, each.kind, false);
