@@ -33,7 +33,7 @@ struct WantedPages {
 
     bool operator==(const WantedPages&) const = default;
     std::vector<std::string> Of(const StorySheet& sheet) const; // "|" where the host learns of a new job
-    bool HasForm(const PageForm& form, bool isBack) const;
+    bool HasForm(const PageForm& form, bool isBack, double scannedLength) const;
     std::string Describe() const; // its forms
 };
 
@@ -72,6 +72,8 @@ private:
         std::vector<WantedPages> inForce = {}; // since its scan may have begun
         bool TakeDue(const std::string& page);
         bool TakePossible(const std::string& page);
+        bool MustGive() const;
+        bool MayHaveForm(const PageForm& form, bool isBack) const;
     };
     void Rewrite(Sheet& sheet, const WantedPages& before, bool hasBegun) const; // as it is wanted now
     size_t NextToLeave() const { return m_Scanner.Ejected().size(); }
