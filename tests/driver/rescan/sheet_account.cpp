@@ -74,11 +74,6 @@ bool SheetAccount::Sheet::TakePossible(const std::string& page) {
     return true;
 }
 
-// A separator is told in one way or the other, unless it was lost.
-bool SheetAccount::Sheet::MustGive() const {
-    return !toCome.empty() || (patch && given.empty() && !mayCome.empty() && !wasSwitchedOff);
-}
-
 // A sheet that the scanner keeps has no more than was scanned of it, whatever is set by now.
 bool SheetAccount::Sheet::MayHaveForm(const PageForm& form, bool isBack) const {
     return std::ranges::any_of(inForce, [&](const WantedPages& wanted) {
@@ -163,14 +158,20 @@ void SheetAccount::Asks(bool isAhead) {
     m_bInStack = true;
 }
 
+// It may have been the page of a sheet before, and the one that looks like it is still to come.
+void SheetAccount::KeepDoubt(size_t taken, const std::string& page) {
+    for (size_t i = m_Current; i < taken; ++i)
+        if (Erase(m_Sheets[i].mayCome, page)) return m_Sheets[taken].mayCome.push_back(page);
+}
+
 // Pages look alike: it is one of a later sheet only if it cannot belong to those before, whose pages would be lost.
 size_t SheetAccount::TakeFromSheet(const std::string& page) {
     size_t next = m_Current;
-    while (next < m_Sheets.size() && !m_Sheets[next].MustGive()) ++next;
+    while (next < m_Sheets.size() && m_Sheets[next].toCome.empty()) ++next;
     for (const size_t end : {std::min(next + 1, m_Sheets.size()), m_Sheets.size()})
         for (const auto take : {&Sheet::TakeDue, &Sheet::TakePossible})
             for (size_t i = m_Current; i < end; ++i)
-                if ((m_Sheets[i].*take)(page)) return i;
+                if ((m_Sheets[i].*take)(page)) return KeepDoubt(i, page), i;
     return m_Sheets.size();
 }
 
