@@ -23,10 +23,14 @@ std::string WantedPages::Describe() const {
 }
 
 // The side that comes first has the front's windows, and where blank pages are skipped the other one too.
-bool WantedPages::HasForm(const PageForm& form, bool isBack) const {
+bool WantedPages::HasForm(const PageForm& form, bool isBack, double scannedLength) const {
     constexpr int Duplex = 4;
     const auto isAmong = [&](const std::vector<PageForm>& forms) {
-        return std::ranges::any_of(forms, [&](const PageForm& each) { return each.IsLike(form); });
+        return std::ranges::any_of(forms, [&](PageForm each) {
+            const bool isWhole = each.IsLike(form);
+            each.length = std::min(each.length, scannedLength);
+            return isWhole || each.IsLike(form);
+        });
     };
     const bool isSecond = isBack != backFirst;
     return (isSecond && isAmong(backForms)) || ((!isSecond || type != Duplex) && isAmong(frontForms));
@@ -68,6 +72,15 @@ bool SheetAccount::Sheet::TakePossible(const std::string& page) {
     if (!Erase(mayCome, page)) return false;
     given.push_back(page);
     return true;
+}
+
+// A sheet that the scanner keeps has no more than was scanned of it, whatever is set by now.
+bool SheetAccount::Sheet::MayHaveForm(const PageForm& form, bool isBack) const {
+    return std::ranges::any_of(inForce, [&](const WantedPages& wanted) {
+        return std::ranges::any_of(inForce, [&](const WantedPages& scanned) {
+            return wanted.HasForm(form, isBack, scanned.frontForms.front().length);
+        });
+    });
 }
 
 std::string SheetAccount::Leave(size_t sheets) {
@@ -145,6 +158,12 @@ void SheetAccount::Asks(bool isAhead) {
     m_bInStack = true;
 }
 
+// It may have been the page of a sheet before, and the one that looks like it is still to come.
+void SheetAccount::KeepDoubt(size_t taken, const std::string& page) {
+    for (size_t i = m_Current; i < taken; ++i)
+        if (Erase(m_Sheets[i].mayCome, page)) return m_Sheets[taken].mayCome.push_back(page);
+}
+
 // Pages look alike: it is one of a later sheet only if it cannot belong to those before, whose pages would be lost.
 size_t SheetAccount::TakeFromSheet(const std::string& page) {
     size_t next = m_Current;
@@ -152,7 +171,7 @@ size_t SheetAccount::TakeFromSheet(const std::string& page) {
     for (const size_t end : {std::min(next + 1, m_Sheets.size()), m_Sheets.size()})
         for (const auto take : {&Sheet::TakeDue, &Sheet::TakePossible})
             for (size_t i = m_Current; i < end; ++i)
-                if ((m_Sheets[i].*take)(page)) return i;
+                if ((m_Sheets[i].*take)(page)) return KeepDoubt(i, page), i;
     return m_Sheets.size();
 }
 
@@ -164,8 +183,7 @@ std::string SheetAccount::GetsPage(const std::string& page, const PageForm& form
     if (i == m_Sheets.size()) return page + " is none of those that are to come";
     if (m_Sheets[i].beginsJob && std::exchange(m_nWishes, 0) > 0 && !m_bGaveUp) return "nobody tells of the new job";
     if (m_bMayEndEarly && i > m_LastOfStop) return "the stop does nothing";
-    const auto hasForm = [&](const WantedPages& wanted) { return wanted.HasForm(form, page.find('b') != page.npos); };
-    if (page != "|" && std::ranges::none_of(m_Sheets[i].inForce, hasForm))
+    if (page != "|" && !m_Sheets[i].MayHaveForm(form, page.find('b') != page.npos))
         return page + " comes in another form than " + m_Sheets[i].inForce.back().Describe() + ": " + form.Describe();
     return Leave(i);
 }

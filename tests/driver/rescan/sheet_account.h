@@ -33,7 +33,7 @@ struct WantedPages {
 
     bool operator==(const WantedPages&) const = default;
     std::vector<std::string> Of(const StorySheet& sheet) const; // "|" where the host learns of a new job
-    bool HasForm(const PageForm& form, bool isBack) const;
+    bool HasForm(const PageForm& form, bool isBack, double scannedLength) const;
     std::string Describe() const; // its forms
 };
 
@@ -72,11 +72,13 @@ private:
         std::vector<WantedPages> inForce = {}; // since its scan may have begun
         bool TakeDue(const std::string& page);
         bool TakePossible(const std::string& page);
+        bool MayHaveForm(const PageForm& form, bool isBack) const;
     };
     void Rewrite(Sheet& sheet, const WantedPages& before, bool hasBegun) const; // as it is wanted now
     size_t NextToLeave() const { return m_Scanner.Ejected().size(); }
     size_t TakeFromSheet(const std::string& page); // Sheets(): it belongs to none
-    std::string Leave(size_t sheets);              // no page of these comes any more
+    void KeepDoubt(size_t taken, const std::string& page);
+    std::string Leave(size_t sheets); // no page of these comes any more
     void EndStack() { m_bInStack = m_bMayEndEarly = m_bAhead = m_bPromised = m_bHasBegun = m_bIsAsking = false; }
 
     const platform::Scanner& m_Scanner;
