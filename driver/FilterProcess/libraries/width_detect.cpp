@@ -28,8 +28,11 @@ void CWidthDetect::KeepHead(const ImageArea& page, bool isInCorner) {
     if (head <= 0) return;
     // Dark print also hides the corner with which a crooked side reaches the page's border.
     const double ground = page.width / 50.0 + std::abs(m_Edges.slope) * head;
-    const bool isAsWide = m_Area.x - page.x <= ground && pageEnd - end <= ground;
-    if (!isAsWide && !isInCorner) return;
+    const int left = m_Area.x - page.x, right = pageEnd - end;
+    const bool isAsWide = left <= ground && right <= ground;
+    // A dark frame is no wider at the side than above. Farther in lies a light field on dark paper.
+    const bool beginsInCorner = isInCorner && left <= std::max(ground, 1.0 * head);
+    if (!isAsWide && !beginsInCorner) return;
     m_Edges.top -= float(head);
     m_Area.y = page.y;
     m_Area.height += head;
