@@ -306,15 +306,17 @@ bool IsLightPrint(const Raster& image, const Rectangle& paper) {
     constexpr double MostPrint = 0.11;
     if (image.depth != 1) return false;
     int light = 0, seen = 0;
-    for (int i = 0; i < Probes * Probes; ++i) {
-        const double across = paper.offsets[Left] + (i % Probes + 0.5) / Probes * paper.Length(Top);
-        const double down = paper.offsets[Top] + (i / Probes + 0.5) / Probes * paper.Length(Left);
-        const double squares = 1 + paper.slope * paper.slope;
-        const int x = int((across - paper.slope * down) / squares), y = int((down + paper.slope * across) / squares);
-        if (x < 0 || x >= image.width || y < 0 || y >= image.height) continue;
-        light += image.Lightness(x, y) != 0;
-        ++seen;
-    }
+    for (int line = 0; line < Probes; ++line)
+        for (int column = 0; column < Probes; ++column) {
+            const double across = paper.offsets[Left] + (column + 0.5) / Probes * paper.Length(Top);
+            const double down = paper.offsets[Top] + (line + 0.5) / Probes * paper.Length(Left);
+            const double squares = 1 + paper.slope * paper.slope;
+            const int x = int((across - paper.slope * down) / squares),
+                      y = int((down + paper.slope * across) / squares);
+            if (x < 0 || x >= image.width || y < 0 || y >= image.height) continue;
+            light += image.Lightness(x, y) != 0;
+            ++seen;
+        }
     return light < MostPrint * seen;
 }
 
