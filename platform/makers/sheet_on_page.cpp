@@ -28,8 +28,7 @@ struct Extent {
 // Of everything light. A cell alone is a speck on the ground.
 std::optional<Extent> FindPrint(const Raster& image) {
     const int columns = image.width / Cell, lines = image.height / Cell;
-    std::vector<std::uint8_t> above(columns + 1),
-        here(columns + 1); // a cell's place is one further: nothing lies before them
+    std::vector<std::uint8_t> above(columns + 1), here(columns + 1); // each begins before the first cell
     Extent print{columns, 0, lines, 0};
     for (int line = 0; line < lines; ++line, std::swap(above, here))
         for (int column = 0; column < columns; ++column) {
