@@ -1,0 +1,142 @@
+#include "platform/makers/whole_sheet.h"
+#include "platform/makers/print_slope.h"
+
+namespace platform {
+namespace {
+
+// The offsets of its edges when it lies as crooked as the paper. It was fed in the middle, and its highest corner lies
+// at the page's top.
+std::array<double, 4> OffsetsOfWholeSheet(const PageArea& page, double slope) {
+    const double angle = std::atan(slope), cosine = std::cos(angle), sine = std::abs(std::sin(angle));
+    double width = page.width, height = page.height;
+    if (page.isBox) { // whose borders its corners touch
+        const double both = cosine * cosine - sine * sine;
+        width = (page.width * cosine - page.height * sine) / both;
+        height = (page.height * cosine - page.width * sine) / both;
+    }
+    const double x = page.x + page.width / 2.0, y = page.y + (height * cosine + width * sine) / 2;
+    const double across = x + slope * y, down = y - slope * x;
+    return {across - width / cosine / 2, across + width / cosine / 2, down - height / cosine / 2,
+            down + height / cosine / 2};
+}
+
+// Between the paper's edge and where it would end as a whole sheet
+bool ShowsPrintBeyond(const Raster& image, const Rectangle& paper, EdgeName name, double end) {
+    constexpr int Specks = 1000; // one pixel among so many is none
+    const Edge& edge = paper.outline[name];
+    int print = 0, seen = 0;
+    for (const EdgePoint& point : edge.points) {
+        const double lean = edge.turn * paper.slope * point.along;
+        const double start = paper.offsets[name] + edge.outward * EdgeSpread;
+        for (double offset = start; edge.outward * (end - offset) > 0; offset += edge.outward) {
+            const int across = int(offset + lean);
+            if (across < 0 || across >= SizeAcross(image, name)) continue;
+            print += LightnessAt(image, name, int(point.along), across) >= Raster::DarkestPrint;
+            ++seen;
+        }
+    }
+    return Specks * print > seen;
+}
+
+// In black and white a dark tone is a pattern of dots, which shows no exact edge.
+bool IsExact(const Raster& image, const Rectangle& paper, EdgeName name, const EdgePoint& point) {
+    constexpr int Inward = 8, DarkestPaper = 192;
+    if (image.depth != 1) return true;
+    const int across = int(point.across) - paper.outline[name].outward * Inward;
+    return ToneAt(image, name, int(point.along), std::clamp(across, 0, SizeAcross(image, name) - 1)) >= DarkestPaper;
+}
+
+// A sheet as long as its page but narrower lies between two bands of ground. A sheet with dark bands shows print on
+// them, or is taken for one when they are narrow.
+bool HasDarkSides(const Raster& image, const Rectangle& paper, const std::array<double, 4>& whole) {
+    return 3 * paper.Length(Top) > 2 * (whole[Right] - whole[Left]) ||
+           ShowsPrintBeyond(image, paper, Left, whole[Left]) || ShowsPrintBeyond(image, paper, Right, whole[Right]);
+}
+
+} // namespace
+
+// Print at a sheet's edges may be as dark as the ground. Then the edges that are seen tell where the others lie.
+bool GrowToPage(const Raster& image, PageArea page, Rectangle& paper) {
+    if (page.isBox && image.depth != 1) return false; // few colours are as dark as the ground of such pictures
+    const double tolerance = std::min(page.width, page.height) / 50.0;
+    std::array<double, 4> whole = OffsetsOfWholeSheet(page, paper.slope);
+    const auto isThere = [&](EdgeName name) { return std::abs(paper.offsets[name] - whole[name]) <= tolerance; };
+
+    // A shorter sheet has ground below it, which looks like a black foot.
+    const bool isShorter = !page.isBox && !isThere(Bottom) && !ShowsPrintBeyond(image, paper, Bottom, whole[Bottom]);
+    if (isShorter) {
+        page.height = int(std::lround((paper.offsets[Bottom] - whole[Top]) * std::cos(std::atan(paper.slope))));
+        whole = OffsetsOfWholeSheet(page, paper.slope);
+    }
+    // A smaller sheet would lie in the middle of its page, and not at a side. But the box around a sheet may be a
+    // picture that has ground of its own.
+    const bool isAtSide = isThere(Left) || isThere(Right), isAcross = isThere(Left) && isThere(Right);
+    const bool isAtEnd = isThere(Top) || (isThere(Bottom) && !isShorter);
+    const bool isAlong = isThere(Top) && isThere(Bottom) && !isShorter;
+    const bool isWhole =
+        isAcross || (page.isBox ? isAlong : isAtSide && isAtEnd) || (isAlong && HasDarkSides(image, paper, whole));
+    if (!isWhole) return false;
+
+    std::array<bool, 4> isSeen{};
+    Outline exact = paper.outline;
+    for (const EdgeName name : EdgeNames) {
+        for (EdgePoint& point : exact[name].points)
+            point.onBorder = !isThere(name) || !IsExact(image, paper, name, point);
+        const auto blurred = std::ranges::count(exact[name].points, true, &EdgePoint::onBorder);
+        const bool isExact = 2 * blurred < std::ssize(exact[name].points);
+        // Around crooked paper the page's edges are no more exact than those of a dark tone.
+        isSeen[name] = isThere(name) && paper.isClear[name] && (isExact || paper.slope != 0);
+    }
+    if (std::ranges::count(isSeen, false) == 0) return true;
+
+    paper.slope = RefineSlope(exact, paper.slope); // the ends of dark print had bent it
+    whole = OffsetsOfWholeSheet(page, paper.slope);
+    for (const EdgeName name : EdgeNames) {
+        if (isSeen[name]) {
+            paper.offsets[name] = EdgeOffset(paper.outline[name], paper.slope);
+            continue;
+        }
+        const bool isUpright = paper.slope == 0; // and copied as it lies, from within the image
+        paper.offsets[name] = isUpright ? std::clamp(whole[name], 0.0, 1.0 * SizeAcross(image, name)) : whole[name];
+        paper.darkPrint[name] = paper.offsets[name];
+        paper.isClear[name] = false;
+    }
+    return true;
+}
+
+// ---- A dark sheet
+
+// A light field that is no paper. Paper begins at its page's top. In the box around a sheet it could only be a picture
+// that has ground of its own, as wide on each side.
+bool LiesOnDarkSheet(const Raster& image, const PageArea& page, const Rectangle& field) {
+    constexpr double FewPixels = 8;
+    if (image.depth != 1) return false;
+    const double tolerance = std::max(std::min(page.width, page.height) / 50.0, FewPixels);
+    if (!page.isBox) return !field.darkPrint[Top] && field.Reach(Top) - page.y > tolerance;
+    std::array<double, 4> ground{};
+    for (const EdgeName name : EdgeNames) ground[name] = GroundBefore(image, field, name);
+    const auto [narrowest, widest] = std::ranges::minmax(ground);
+    return widest - narrowest > tolerance;
+}
+
+// The sheet around light print or a light field. It is as dark as the ground, and taken to be as large as its page, but
+// a narrow one lies higher in it. An upright one comes as it lies.
+std::optional<Rectangle> DarkSheetAround(const Raster& image, const PageArea& page, Rectangle light) {
+    const double slope = FindPrintSlope(image); // more certain than the edges of a small light spot
+    if (slope == 0) return {};
+    light.slope = slope;
+    light.offsets = OffsetsOfWholeSheet(page, slope);
+    if (!page.isBox) {
+        const double middle = page.x + page.width / 2.0;
+        const double reach =
+            std::max(middle - Outermost(light.outline[Left]), Outermost(light.outline[Right]) - middle);
+        const double higher = std::abs(slope) * std::max(page.width / 2.0 - reach, 0.0);
+        light.offsets[Top] -= higher;
+        light.offsets[Bottom] -= higher;
+    }
+    for (const EdgeName name : EdgeNames) light.darkPrint[name] = light.offsets[name];
+    light.isClear = {};
+    return light;
+}
+
+} // namespace platform

@@ -1,0 +1,15 @@
+// A sheet as large as its page: what is seen of it tells where the rest lies
+#pragma once
+#include "platform/makers/paper_edges.h"
+#include "platform/makers/paper_rectangle.h"
+
+namespace platform {
+
+// False: the paper is no such sheet.
+bool GrowToPage(const Raster& image, PageArea page, Rectangle& paper);
+
+// In black and white, a dark sheet shows only what is light on it.
+bool LiesOnDarkSheet(const Raster& image, const PageArea& page, const Rectangle& field);
+std::optional<Rectangle> DarkSheetAround(const Raster& image, const PageArea& page, Rectangle light);
+
+} // namespace platform
