@@ -66,9 +66,7 @@ void LookForDarkPrint(const Raster& image, Rectangle& paper) {
     }
 }
 
-// Nothing shows where dark print ends. The ground before it is taken to be as narrow as anywhere else, but for a small
-// sheet, in the page's middle or, straightened, at its left: it begins at the page's top, unless its print leaves room
-// for as much ground there, and ends close behind its print, with ground below it as long as the page leaves it.
+// Nothing shows where dark print ends. A small sheet has ground at both sides.
 void WidenOverDarkPrint(const Raster& image, const std::optional<PageArea>& page, Rectangle& paper) {
     const double beside = GroundBefore(image, paper, Left) + GroundBefore(image, paper, Right);
     const bool isSmall = !paper.darkPrint[Left] && !paper.darkPrint[Right] && 10 * beside > image.width;
@@ -79,12 +77,13 @@ void WidenOverDarkPrint(const Raster& image, const std::optional<PageArea>& page
         const std::optional<double> print = paper.darkPrint[name];
         if (!print) continue;
         const int outward = paper.outline[name].outward;
-        const double ground = GroundBefore(image, paper, name);
+        const double ground = GroundBefore(image, paper, name), upToNarrowest = ground - narrowest;
         const double margin = std::floor(paper.Length(name) / 20);
         const double pastPrint = outward * (*print - paper.offsets[name]) + margin;
-        double hidden = std::max(ground - narrowest, pastPrint);
-        if (isSmall && name == Top && (page || pastPrint > ground - narrowest)) hidden = ground - (page ? page->y : 0);
-        if (isSmall && name == Bottom) hidden = pastPrint;
+        double hidden = std::max(upToNarrowest, pastPrint); // the ground is as narrow as anywhere else
+        if (isSmall && name == Bottom) hidden = pastPrint;  // it goes on to the page's end
+        if (isSmall && name == Top && (page || pastPrint > upToNarrowest))
+            hidden = ground - (page ? page->y : 0); // the sheet begins with its page
         paper.offsets[name] += outward * std::clamp(hidden, 0.0, ground);
     }
 }
