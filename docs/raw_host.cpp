@@ -24,8 +24,8 @@ template <class Value = int> int Send(int message, intptr_t parameter1 = 0, Valu
     return answer >> 16 == EndOfData ? EndOfData : throw answer >> 16;
 }
 
-int main(int count, char** arguments) try {
-    if (void* const module = dlopen(count > 1 ? arguments[1] : "TQ7730X.pxn", RTLD_NOW)) // the driver's file
+int main(int, char** arguments) try {
+    if (void* const module = dlopen(arguments[1] ? arguments[1] : "TQ7730X.pxn", RTLD_NOW)) // the driver's file
         driver.entry = reinterpret_cast<decltype(driver.entry)>(dlsym(module, "PixMain"));
     if (!driver.entry) return std::cout << dlerror() << '\n', 1;
     Send(NewDriver, 0, &driver);
