@@ -1,5 +1,6 @@
 #include "platform/makers/print_slope.h"
 #include "platform/makers/leptonica.h"
+#include "platform/packed_bits.h"
 #include <cmath>
 #include <numbers>
 #include <vector>
@@ -14,12 +15,12 @@ PixPtr LightPrintOf(const Raster& image) {
         if (image.whiteIsZero) pixInvert(print.get(), print.get());
         return print;
     }
-    constexpr int DarkestPrint = 128;
     const int lineBytes = (image.width + 7) / 8;
-    std::vector<std::uint8_t> bits(size_t(lineBytes) * image.height);
-    for (int y = 0; y < image.height; ++y)
-        for (int x = 0; x < image.width; ++x)
-            if (image.Lightness(x, y) >= DarkestPrint) bits[size_t(y) * lineBytes + x / 8] |= 0x80 >> x % 8;
+    std::vector<std::uint8_t> line(image.width), bits(size_t(lineBytes) * image.height);
+    for (int y = 0; y < image.height; ++y) {
+        for (int x = 0; x < image.width; ++x) line[x] = image.Lightness(x, y) >= Raster::DarkestPrint ? 0xFF : 0;
+        PackBits(&bits[size_t(y) * lineBytes], line.data(), image.width);
+    }
     return ToPix(bits.data(), lineBytes, image.width, image.height, 1);
 }
 

@@ -85,11 +85,10 @@ ImagePtr FLTImageMask(ImagePtr image, FilterParameter& parameter, FilterContext&
         EnsureResolution(*image, parameter);
         const bool isStraight = parameter.PaperLength > 0; // and lies at the top left
         CWidthDetect paper;
-        const ImageArea whole{0, 0, image->GetWidth(), image->GetHeight()};
-        paper.SetDefaultArea(isStraight ? StraightSheet(*image, parameter) : whole);
+        paper.SetDefaultArea(isStraight ? StraightSheet(*image, parameter) : PageWithin(*image, 0));
         paper.Detect(*image->GetHeader());
         if (isStraight || !parameter.Is(FilterState2::Turned))
-            paper.KeepHead(isStraight ? whole : PageWithin(*image, parameter.Margin), isStraight);
+            paper.KeepHead(PageWithin(*image, parameter.Margin), isStraight);
         AddMargin(paper, -context.GetSettingWithin(-100, 100, "Image Mask Inward [mm]", InwardMillimetres), *image);
         PaintGround(*image, paper, shade(image->GetSpp() == 3 ? "Image Mask Red" : "Image Mask Gray"),
                     shade("Image Mask Green"), shade("Image Mask Blue"));

@@ -105,8 +105,8 @@ void CutToSheet(Driver& d, const SheetImage& sheet, const ImageRequest& form, CP
         page.pPage->SetResolution(form.lXResolution, form.lYResolution);
         page.bImageFilterDone = page.bProcessAgain = true;
         SaveDebugImage(*page.pPage, "sizedetect");
+        NoteWholeSheet(d); // it may have ended before its measured length
     }
-    NoteWholeSheet(d);
 }
 
 // ---- By the image ----
