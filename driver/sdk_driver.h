@@ -143,16 +143,16 @@ public:
 
     // driver/scsi/scanner_facts.cpp
     int TestUnitReady();                               // 0 or the code
-    virtual int TestUnitReadyWait();                   // 0 or PixError::NotReady after four tries
     ConstBytes StandardInquiry();                      // 400 bytes, the first 36 filled
-    virtual InquiryInfo Inquiry(bool refresh = false); // page F0, cached
     virtual int GetMaxTransferLength(int hostAdapter); // bytes a command
     std::optional<ServiceInfo> ReadServiceInfo();      // none: failed; fills m_abServiceData
     bool SendServiceInfo(const ServiceInfo& info);     // counters and lamp times only
     std::string GetHardwareErrorText(int code);
 
-    // driver/scsi/scan_commands.cpp
-    virtual void ModeSelect(); // measurement unit
+    // driver/no_family.cpp: what each family of models has of its own
+    virtual int TestUnitReadyWait();                   // 0 or PixError::NotReady after four tries
+    virtual InquiryInfo Inquiry(bool refresh = false); // page F0, cached
+    virtual void ModeSelect();                         // measurement unit
     virtual void SetDefaultWindow();
     virtual void SendInitialSettings(); // ModeSelect, then SetDefaultWindow; no scan needs it
     virtual void SetWindow(bool back, int samples = 0, int bits = 0, int xResolution = 0, int yResolution = 0,
@@ -161,6 +161,16 @@ public:
     virtual void ObjectPosition(SheetMove move);
     virtual void ScanCommand(bool bothSides, bool front); // SCAN
     virtual void StopBatch();
+    virtual TranStatus ReadTransferByteCalc(int budget, const ImageForm& form = {}); // lines and bytes a read
+    virtual int GetByteSync(const ImageForm& form = {});                             // bytes a line of one plane
+    virtual void GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
+                                  int resolution2); // the next one needs its result
+    virtual void GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
+                                   int resolution2);
+    virtual void SetPageSizeLimits(RationalLimits& width, RationalLimits& length); // fills both, writes no member
+    virtual int GetInquiryWidthPixels(int resolution = 0);
+
+    // driver/scsi/scan_commands.cpp
     int ReadImageData(Bytes destination); // 0 or the code; inverts 1-bit data
     bool GetReadPaperCheck();             // paper lies in the feeder
     bool ProbeObjectPosition();           // false only for PixError::NoPage
@@ -185,11 +195,9 @@ public:
     void InitializeVariable(); // sides, latches, page buffers, scanner state
     void CheckSheetLost();     // throws what took the fed sheet out of the scanner
     void FeedPage();
-    void ScanConditionSetup();                                                       // unit, windows, scan mode
-    void ScanSheet(bool bothSides, bool front);                                      // SCAN; marks the sides in process
-    int ReadRound(SDKMsgDataC& data, const TranStatus& transfer);                    // 0 goes on; else the ending code
-    virtual TranStatus ReadTransferByteCalc(int budget, const ImageForm& form = {}); // lines and bytes a read
-    virtual int GetByteSync(const ImageForm& form = {});                             // bytes a line of one plane
+    void ScanConditionSetup();                                    // unit, windows, scan mode
+    void ScanSheet(bool bothSides, bool front);                   // SCAN; marks the sides in process
+    int ReadRound(SDKMsgDataC& data, const TranStatus& transfer); // 0 goes on; else the ending code
     virtual int GetSyncFromWidth(int width, bool keepPixelBytes, int samples = 0, int bits = 0) = 0; // the same
     bool EraseLostPages();          // another thread has met a jam since the last step
     int WaitForPaper(int interval); // PanelStatus bits
@@ -223,16 +231,11 @@ public:
     PaperPixels GetPaperSizePixels(int resolution = 0, bool asFed = false);
     virtual std::span<const PaperSizeEntry> GetPaperSizeTable() const { return {}; } // where paper and page differ
     virtual std::span<const PageSizeAlias> GetPageSizeAliasTable() const { return {}; }
-    virtual void SetPageSizeLimits(RationalLimits& width, RationalLimits& length); // fills both, writes no member
 
     // driver/scan/geometry/scan_field.cpp: delivered image and scanned area
     ImageTerritoryInfo ImageTerritory(const PaperPixels& paper, int resolution = 0, bool asFed = false);
     ImageTerritoryInfo ImageTerritoryPLUS_Margin(const PaperPixels& paper, int marginMm, int resolution = 0,
                                                  int resolution2 = 0, bool asFed = false); // clipped to the scanner
-    virtual void GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
-                                  int resolution2); // the next one needs its result
-    virtual void GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool asFed,
-                                   int resolution2);
     int GetDeskewMargin() { return Deskew != 0 ? 10 : 0; } // millimetres around a page that will be set straight
 
     // driver/scan/geometry/scan_area.cpp
@@ -241,7 +244,6 @@ public:
     int GetScanOrientation(); // DataOrientation with 2 and 4 exchanged
     void SetScanOrientation(int code);
     int MapBackSideOrientation(int code); // DuplexOrientation on the back
-    virtual int GetInquiryWidthPixels(int resolution = 0);
     int GetMaxWidthPixels(int resolution = 0);
     int GetMaxLengthPixels(int resolution = 0);
     Rational GetMaxWidthInches();

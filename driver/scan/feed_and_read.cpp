@@ -6,7 +6,6 @@
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/sheet_life.h"
 #include "driver/sdk_driver.h"
-#include "KorClassLib/round_up.h"
 #include <algorithm>
 
 // ---- Starting over ----
@@ -171,22 +170,4 @@ int SDK_DRIVERC::ReadRound(SDKMsgDataC& data, const TranStatus& transfer) {
         CountPage();
     }
     return code;
-}
-
-// ---- For a scanner that no family describes. The models have their own: no scan needs these. ----
-
-// Whole lines, an even number of them, in the units that a transfer must have
-TranStatus SDK_DRIVERC::ReadTransferByteCalc(int budget, const ImageForm& form) {
-    const int samples = form.samples > 0 ? form.samples : int(SamplesPerPixel);
-    const unsigned lineBytes = GetByteSync(form) * samples * (m_bBothSides ? 2 : 1);
-    unsigned lines = budget / lineBytes & ~1u;
-    while (lines * lineBytes % m_lReadLineUnit != 0) --lines;
-    if (lines == 0) ThrowError(PixError::Software);
-    return {lines, lineBytes, lines * lineBytes};
-}
-
-int SDK_DRIVERC::GetByteSync(const ImageForm&) {
-    const int bytes = RoundUp(int(Inquiry().WindowWidth), 4);
-    if (bytes <= 0) ThrowError(PixError::Software);
-    return bytes;
 }

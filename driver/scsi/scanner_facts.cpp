@@ -107,29 +107,3 @@ std::string SDK_DRIVERC::GetHardwareErrorText(int code) {
     return message && *message ? Translate(this, message)
                                : TranslateFormat(this, "Scanner hardware problem: %03X", code);
 }
-
-// ---- For a scanner that no family describes. The models have their own: no scan needs these. ----
-
-int SDK_DRIVERC::TestUnitReadyWait() { return 0; }
-
-InquiryInfo SDK_DRIVERC::Inquiry(bool refresh) {
-    constexpr unsigned char FunctionBit = 0x10;
-    ScannerCache& cache = m_Device.GetCache();
-    const std::optional<InquiryInfo> known = cache.GetInquiry();
-    if (known && !refresh) return *known;
-    Command<InquiryPageF0Data> page;
-    if (m_bDriverStarted) ExecuteReadData(Command<InquiryPageF0CDB>(), page);
-    WriteDriverLog("Inquiry");
-    InquiryInfo info = DecodeInquiryPage(page);
-    if (m_Device.IsNoDevice()) {
-        constexpr int Resolution = 600;
-        info.Basic_X_Resolution = info.Basic_Y_Resolution = Resolution;
-        info.WindowWidth = (Resolution * m_MaxWidth).IntegerPart();
-        info.WindowLength = (Resolution * m_MaxLength).IntegerPart();
-        info.InstalledOption = 0xFF;
-    }
-    if ((info.Function & FunctionBit) || (known && known->FunctionFlag)) info.FunctionFlag = 1; // once there, for good
-    WriteDriverLogF("WindowWidth=%u, WindowLength=%u", info.WindowWidth, info.WindowLength);
-    if (m_bDriverStarted) cache.StoreInquiry(info);
-    return info;
-}

@@ -19,9 +19,3 @@ PaperPixels SDK_DRIVERC::GetPaperSizePixels(int resolution, bool asFed) {
     return {ToPixels(size.OutWidth, x), ToPixels(size.OutLength, y), ToPixels(size.FeedWidth, x),
             ToPixels(size.FeedLength, y)};
 }
-
-// For a scanner that no family describes. The models have their own: no scan needs it.
-void SDK_DRIVERC::SetPageSizeLimits(RationalLimits& width, RationalLimits& length) {
-    width = {GetAxisRange(Horizontal).first, m_MaxWidth};
-    length = {GetAxisRange(Vertical).first, m_MaxLength};
-}

@@ -115,6 +115,3 @@ Rational SDK_DRIVERC::GetMaxLengthInches() {
 }
 
 bool SDK_DRIVERC::IsAutoFeedMode() { return ManualFeedEx == AutomaticFeeding; }
-
-// For a scanner that no family describes. The models have their own: no scan needs it.
-int SDK_DRIVERC::GetInquiryWidthPixels(int) { return int(Inquiry().WindowWidth); }

@@ -3,11 +3,10 @@
 #include "driver/scan/geometry/rotation.h"
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/sdk_driver.h"
+#include "KorClassLib/millimetres.h"
 #include <algorithm>
 
 namespace {
-int Millimetres(int length, const Rational& resolution) { return ToPixels({length * 10, 254}, resolution); }
-
 void LogTerritory(const ImageTerritoryInfo& t) {
     if (!IsDriverLogOn()) return;
     const struct {
@@ -97,7 +96,7 @@ TerritoryLimits MeasuredLimits(SDK_DRIVERC& driver, const Rational& r, Turn rota
 
 // As far as the scanner reaches
 TerritoryLimits ScannerLimits(const SDK_DRIVERC& driver, const Rational& r, int trueX, bool sideways) {
-    const int margin = Millimetres(driver.m_MarginRange.maximum, r);
+    const int margin = PixelsFromMillimetres(driver.m_MarginRange.maximum, r.IntegerPart());
     const int width = ToPixels(driver.m_MaxWidth, r), length = ToPixels(driver.m_MaxLength, r);
     const RECT image = sideways ? RECT{-margin, -trueX, length + 2 * margin, width - trueX}
                                 : RECT{-trueX, -margin, width - trueX, length + 2 * margin};
@@ -127,7 +126,7 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
     ImageTerritoryInfo t = BasicTerritory(*this, paper, r.IntegerPart(), asFed);
     const Turn rotation = GetImageRotation(true);
     const bool sideways = !asFed && rotation.IsSideways();
-    const int margin = Millimetres(marginMm, r);
+    const int margin = PixelsFromMillimetres(marginMm, r.IntegerPart());
     RECT image = Grown(AreaAt(t.ImageXPositionPLUS, t.ImageYPositionPLUS, t.ImageWidthPLUS, t.ImageLengthPLUS), margin);
     RECT scanned =
         Grown(AreaAt(t.TrueImageXPositionPLUS, t.TrueImageYPositionPLUS, t.TrueImageWidthPLUS, t.TrueImageLengthPLUS),
@@ -156,51 +155,4 @@ ImageTerritoryInfo SDK_DRIVERC::ImageTerritoryPLUS_Margin(const PaperPixels& pap
     WriteDriverLogF("ImageTerritoryPLUS_Margin @ %d dpi", r.IntegerPart());
     LogTerritory(t);
     return t;
-}
-
-// ---- For a scanner that no family describes, the page lies in the middle. No scan needs these. ----
-
-namespace {
-// scale: what the margin and the limits of the image measure on this field
-AreaPixels FieldAround(SDK_DRIVERC& driver, const PaperPixels& paper, int resolution, int resolution2,
-                       const Rational& scale) {
-    const Rational r = ResolutionOr(resolution, driver);
-    const auto inPixels = [&](InchTagC& tag) {
-        return ToPixels(driver.IsNoPageDetection() ? tag.GetScaledRational(0) : tag.GetChoice().defaultValue, r);
-    };
-    const AreaPixels window{inPixels(driver.XPositionInch), inPixels(driver.YPositionInch),
-                            inPixels(driver.ImageWidthInch), inPixels(driver.ImageLengthInch)};
-    int margin = driver.TagAutoSize != 0 ? 0 : (Rational(Millimetres(driver.Marginmm, r)) * scale).IntegerPart();
-    if (resolution2 != 0) margin = ToPixels({ToPixels({margin * resolution2}, 1 / r), resolution2}, r);
-
-    const bool isTurned = driver.IsPageRotationOn();
-    const int fullWidth = ToPixels({SensorDots, driver.Inquiry().GetBasicX()}, r);
-    int mostWidth = (driver.m_MaxWidth * scale * r).IntegerPart(),
-        mostLength = (driver.m_MaxLength * scale * r).IntegerPart();
-    if (isTurned && !Turn::OfSetting(driver.ScanOrientation).IsSideways()) std::swap(mostWidth, mostLength);
-    const auto limited = [&](int size, int most, const Rational& leastInches, int leastPixels) {
-        return std::max({std::min(size + 2 * margin, most), ToPixels(leastInches, r), leastPixels});
-    };
-    return {fullWidth / 2 - (isTurned ? paper.OutLength : paper.OutWidth) / 2 + window.X - margin, window.Y - margin,
-            limited(window.Width, mostWidth, driver.GetAxisRange(Horizontal).first, driver.m_lMinWidthPixels),
-            limited(window.Length, mostLength, driver.GetAxisRange(Vertical).first, driver.m_lMinLengthPixels)};
-}
-} // namespace
-
-void SDK_DRIVERC::GetScanImageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool,
-                                    int resolution2) {
-    const AreaPixels field = FieldAround(*this, paper, resolution, resolution2, 1);
-    territory.ImageXPositionPLUS = field.X;
-    territory.ImageYPositionPLUS = field.Y;
-    territory.ImageWidthPLUS = field.Width;
-    territory.ImageLengthPLUS = field.Length;
-}
-
-void SDK_DRIVERC::GetScanPageField(ImageTerritoryInfo& territory, const PaperPixels& paper, int resolution, bool,
-                                   int resolution2) {
-    const AreaPixels field = FieldAround(*this, paper, resolution, resolution2, PageSize.PageToPaper(1));
-    territory.TrueImageXPositionPLUS = std::max(field.X, 0);
-    territory.TrueImageYPositionPLUS = std::max(field.Y, 0);
-    territory.TrueImageWidthPLUS = field.Width;
-    territory.TrueImageLengthPLUS = field.Length;
 }
