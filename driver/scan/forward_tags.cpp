@@ -170,6 +170,7 @@ void PlaceOnSensor(Driver& d, FilterParameter& page, const ImageTerritoryInfo& i
 void SDK_DRIVERC::ScanForwardTagsProc(int flags) {
     WriteDriverLog("ScanForwardTags Start");
     LogWindowGeometry("ScanForwardTags START");
+    m_Keys.NotePage();
     SDKDriverBaseC::ScanForwardTags(flags);
 
     const CPageImageBuffer& buffer = GetPageImageBuffer();

@@ -108,13 +108,26 @@ TEST(PanelFeeding, KeyCountsWhoeverReadsIt) {
 }
 
 TEST(PanelFeeding, StartKeyIsToldToAHostThatHasAskedForPaperMeanwhile) {
-    for (const bool hasPaper : {false, true}) {
-        PanelHost host;
-        if (hasPaper) host.scanner.AddSheet();
-        host.scanner.PressKeys({.start = true});
-        host.AskForPaper();
-        EXPECT_EQ(host.Get("ScannerButton"), 1) << hasPaper;
-    }
+    for (const bool skipsBlankSheets : {false, true})
+        for (const bool hasPaper : {false, true}) {
+            PanelHost host;
+            host.Set("TagBlankSkip", skipsBlankSheets); // which the question scans
+            if (hasPaper) host.scanner.AddSheet();
+            host.scanner.PressKeys({.start = true});
+            host.AskForPaper();
+            EXPECT_EQ(host.Get("ScannerButton"), 1) << skipsBlankSheets << hasPaper;
+        }
+}
+
+// The operator keeps his finger on it, or presses again.
+TEST(PanelFeeding, StartKeyStartsOneStack) {
+    PanelHost host;
+    host.scanner.AddSheet();
+    host.scanner.PressKeys({.start = true});
+    EXPECT_EQ(host.Get("ScannerButton"), 1);
+    host.scanner.PressKeys({.start = true});
+    EXPECT_EQ(host.ScanAll().size(), 1);
+    EXPECT_EQ(host.Get("ScannerButton"), 0);
 }
 
 TEST(PanelFeeding, AutomaticFeedingWaitsForTheStackToTheMillisecond) {
