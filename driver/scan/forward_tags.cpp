@@ -2,6 +2,7 @@
 #include "driver/FilterProcess/barcode/barcode_info.h"
 #include "driver/log/driver_log.h"
 #include "driver/log/record_log.h"
+#include "driver/scan/geometry/rotation.h"
 #include "driver/scan/queue_traffic.h"
 #include "driver/scan/rescan/re_sampling.h"
 #include "driver/scan/rescan/size_detection.h"
@@ -70,6 +71,23 @@ PageTerritory FindTerritory(Driver& d, const PaperPixels& paper, int resolution 
             d.ImageTerritoryPLUS_Margin(paper, d.GetDeskewMargin(), resolution, 0, asFed)};
 }
 
+// A sheet that the scanner keeps may have been scanned before the host chose deskew, without the room around the page
+// that this wants. Then the page begins where the scan does.
+void BeginWithScan(Driver& d, const ImageTerritoryInfo& wanted, const ImageForm& form, FilterParameter& page) {
+    if (d.Deskew == 0 || !d.IsReSampled() || !d.m_ScannerState.Is(bScan)) return;
+    const RECT& scanned = d.m_WindowRect.of(d.m_bKor_Front);
+    const int resolution = form.resolution ? form.resolution : d.XResolution.Dpi();
+    const auto missing = [&](int start, int wantedStart) {
+        return std::max(start * resolution / int(d.m_wBaseResolution) - wantedStart, 0);
+    };
+    const int x = -missing(scanned.left, wanted.TrueImageXPositionPLUS);
+    const int y = -missing(scanned.top, wanted.TrueImageYPositionPLUS);
+    RECT moved{x, y, x, y}; // in the scanner, and then in the image, which may be turned
+    if (!form.asFed) RotateRect(0, 0, moved, d.GetImageRotation(true));
+    page.XPosition = std::max(page.XPosition + int(moved.left), 0);
+    page.YPosition = std::max(page.YPosition + int(moved.top), 0);
+}
+
 OnlyLogged DescribeForLog(Driver& d, const FilterParameter& page, bool colour) {
     OnlyLogged shown{.Contrast = d.Contrast,
                      .EdgeEmphasis = d.EdgeEmphasisIntensity,
@@ -94,6 +112,7 @@ FilterParameter Describe(Driver& d, const PageTerritory& territory, bool forFilt
     page.Length = territory.withMargin.ImageLengthPLUS;
     page.XPosition = std::abs(territory.withMargin.ImageXPositionPLUS);
     page.YPosition = std::abs(territory.withMargin.ImageYPositionPLUS);
+    BeginWithScan(d, territory.withMargin, form, page);
     page.TrueWidth = page.ScanPageWidth = territory.image.ImageWidthPLUS;
     page.TrueLength = page.ScanPageLength = territory.image.ImageLengthPLUS;
     const AreaPixels area = territory.image.GetHostArea();

@@ -170,6 +170,15 @@ TEST(AutomaticSizes, PageEndsWithItsDataOrItsMeasuredLength) {
         }
 }
 
+TEST(AutomaticSizes, KeptSheetComesWholeInAFixedSizeThatIsSetStraight) {
+    MarkedScans host("TagBlankSkip=1, BitsPerSample=8, TagAutoSize=1");
+    host.Feed({{1, 0}});
+    EXPECT_EQ(host.AskForPaper(), host.Paper);
+    host.SetNumbers("TagAutoSize=0, Deskew=1");
+    ASSERT_EQ(host.ScanPage(), 0);
+    EXPECT_EQ(NumberOn(host.page), 1);
+}
+
 TEST(AutomaticSizes, SheetWithoutASizeFailsAlone) {
     for (const ImageKindOfScan& kind : {Plain, Grey})
         for (const int width : {0, 5}) { // less than a pixel

@@ -5,6 +5,7 @@
 #include "driver/scan/rescan/size_detection.h"
 #include "driver/scan/rescan/window_walk.h"
 #include "driver/scan/whole_page.h"
+#include "tests/drawn_sheets.h"
 #include "tests/driver/rescan/marked_sheets.h"
 #include "tests/driver/started_driver.h"
 
@@ -90,6 +91,25 @@ TEST(KeptSheets, GiveTheBackOnceInItsOwnWindow) {
         host.SetNumbers(change);
         host.Set("Window", 0);
         EXPECT_EQ(Describe(host.ScanAll()), pages) << isFrontOut << change;
+    }
+}
+
+// The sheet waits, larger than its page, while the host chooses deskew, which looks for the paper around the page.
+TEST(KeptSheets, LoseNothingToDeskewThatIsChosenLate) {
+    for (int turn = 1; turn <= 4; ++turn) {
+        ScanningHost host;
+        host.Choose("BitsPerSample=8, XResolution=100, PageSize=A6, TagBlankSkip=1");
+        host.Set("DataOrientation", turn);
+        host.scanner.AddSheet(SheetOf("A5", DrawnSide(148, 210).Black(40, 2, 70, 5).Text(20)));
+        ASSERT_EQ(host.AskForPaper(), ScanningHost::Paper);
+        host.Set("Deskew", 1);
+        ASSERT_EQ(host.ScanPage(), 0);
+        const platform::Bitmap page = PictureOf(host.page);
+        constexpr int Top = 18; // 4.5 mm
+        const int middle = page.width / 2, centre = page.height / 2;
+        const std::pair<int, int> mark[] = {
+            {middle, Top}, {Top, centre}, {middle, page.height - Top}, {page.width - Top, centre}};
+        EXPECT_TRUE(IsDark(page, mark[turn - 1].first, mark[turn - 1].second)) << turn;
     }
 }
 
