@@ -39,7 +39,7 @@ TEST(ModelCapabilities, OfTheThreeModels) {
 TEST(ModelCapabilities, OfAModelThatSaysNothing) {
     TestHost host;
     TestDriver& driver = *host.driver;
-    driver.m_nModelStringId = 153;
+    driver.m_nModelStringId = FIRST_MODEL - 1;
     driver.GetModelCapabilities();
     EXPECT_TRUE(driver.m_aSamplesPerPixel.empty());
     ASSERT_EQ(driver.m_pHalftones.size(), 1u);
