@@ -32,16 +32,18 @@ Strokes CountStrokes(const Raster& image, const Rectangle& paper, EdgeName name,
 // darkness parts it from the light paper, unlike the teeth of a torn edge.
 std::optional<double> FindPrintBeyond(const Raster& image, const Rectangle& paper, EdgeName name) {
     constexpr int FewestStrokes = 8, FewestLines = 3;
+    constexpr double OnPaper = 0.75;    // where so many of the edge's points lie further out
+    constexpr double MostSpecks = 0.02; // light pixels of a dark line
     const Edge& edge = paper.outline[name];
     const int step = std::max(ProbeGap(image) / 4, 1);
     const double border = paper.offsets[name] + edge.outward * GroundBefore(image, paper, name);
     std::optional<double> print;
     bool isParted = false;
     int lines = 0;
-    for (double offset = OffsetOfShare(edge, paper.slope, 0.75); edge.outward * (border - offset) > 0;
+    for (double offset = OffsetOfShare(edge, paper.slope, OnPaper); edge.outward * (border - offset) > 0;
          offset += edge.outward * step) {
         const Strokes strokes = CountStrokes(image, paper, name, offset, step);
-        isParted |= strokes.count < FewestStrokes / 2 && strokes.pixels < paper.Length(name) / 50;
+        isParted |= strokes.count < FewestStrokes / 2 && strokes.pixels < MostSpecks * paper.Length(name);
         lines = isParted && strokes.count >= FewestStrokes ? lines + 1 : 0;
         if (lines >= FewestLines || (print && strokes.count > 0)) print = offset; // the last may be a single letter
     }
@@ -50,9 +52,10 @@ std::optional<double> FindPrintBeyond(const Raster& image, const Rectangle& pape
 
 // In black and white, a dark picture at a sheet's end shows only as a ragged edge between two sides without ground.
 bool EndsInDarkPicture(const Raster& image, const Rectangle& paper, EdgeName name) {
+    constexpr double LongestPicture = 0.25; // of what is seen of the sheet
     const auto hasGround = [&](EdgeName side) { return GroundBefore(image, paper, side) > 0; };
     return image.depth == 1 && !paper.isClear[name] && std::ranges::none_of(Neighbours(name), hasGround) &&
-           4 * GroundBefore(image, paper, name) < paper.Length(Neighbours(name)[0]);
+           GroundBefore(image, paper, name) < LongestPicture * paper.Length(Neighbours(name)[0]);
 }
 
 } // namespace
@@ -68,8 +71,10 @@ void LookForDarkPrint(const Raster& image, Rectangle& paper) {
 
 // Nothing shows where dark print ends. A small sheet has ground at both sides.
 void WidenOverDarkPrint(const Raster& image, const std::optional<PageArea>& page, Rectangle& paper) {
+    constexpr double LeastGround = 0.1; // of the image's width, beside a small sheet
+    constexpr double Margin = 0.05;     // of the edge's length, past the last print
     const double beside = GroundBefore(image, paper, Left) + GroundBefore(image, paper, Right);
-    const bool isSmall = !paper.darkPrint[Left] && !paper.darkPrint[Right] && 10 * beside > image.width;
+    const bool isSmall = !paper.darkPrint[Left] && !paper.darkPrint[Right] && beside > LeastGround * image.width;
     double narrowest = image.width + image.height;
     for (const EdgeName name : EdgeNames)
         if (!paper.darkPrint[name]) narrowest = std::min(narrowest, GroundBefore(image, paper, name));
@@ -78,8 +83,7 @@ void WidenOverDarkPrint(const Raster& image, const std::optional<PageArea>& page
         if (!print) continue;
         const int outward = paper.outline[name].outward;
         const double ground = GroundBefore(image, paper, name), upToNarrowest = ground - narrowest;
-        const double margin = std::floor(paper.Length(name) / 20);
-        const double pastPrint = outward * (*print - paper.offsets[name]) + margin;
+        const double pastPrint = outward * (*print - paper.offsets[name]) + std::floor(Margin * paper.Length(name));
         double hidden = std::max(upToNarrowest, pastPrint); // the ground is as narrow as anywhere else
         if (isSmall && name == Bottom) hidden = pastPrint;  // it goes on to the page's end
         if (isSmall && name == Top && (page || pastPrint > upToNarrowest))

@@ -8,8 +8,6 @@
 namespace platform {
 namespace {
 
-constexpr int BlackGround = 24, GreyGround = 104; // the lightest of each; the usual ground lies between them
-
 // How far one of its sides at most lies outside the other's
 double StandsOut(const Rectangle& paper, const Rectangle& other) {
     double farthest = 0;
@@ -21,26 +19,28 @@ double StandsOut(const Rectangle& paper, const Rectangle& other) {
 // Ground is as upright as the image, so of two outlines the crooked one is paper. Two that lie alike may be paper on
 // grey ground or a light picture on dark paper: the larger one is taken, for ground can be cut off later.
 bool IsRather(const Rectangle& other, const Rectangle& paper) {
+    constexpr double WidestShadow = 0.01; // of the paper's width
     if (!other.IsClear()) return false;
     if (other.IsCrooked() != paper.IsCrooked() && !paper.IsPrint()) return other.IsCrooked();
-    const double widestShadow = std::max(paper.Length(Top) / 100, EdgeSpread);
-    return paper.IsClear() ? StandsOut(other, paper) > widestShadow : StandsOut(paper, other) <= widestShadow;
+    const double shadow = std::max(WidestShadow * paper.Length(Top), EdgeSpread);
+    return paper.IsClear() ? StandsOut(other, paper) > shadow : StandsOut(paper, other) <= shadow;
 }
 
 // The lightest that the ground may be, by what the image's border shows of it. There may be little, between dark print.
 int LightestGround(const Raster& image) {
-    constexpr int Unevenness = 16;
+    constexpr int Unevenness = 16, PointsPerGround = 8; // at least one in so many shows it
     std::vector<int> levels;
     const int gap = ProbeGap(image);
     for (const EdgeName name : EdgeNames)
         for (int along = gap / 2; along < SizeAcross(image, Neighbours(name)[0]); along += gap) {
             const int border = name == Left || name == Top ? 0 : SizeAcross(image, name) - 1;
-            if (const int level = ToneAt(image, name, along, border); level <= GreyGround) levels.push_back(level);
+            if (const int level = ToneAt(image, name, along, border); level <= Raster::GreyGround)
+                levels.push_back(level);
         }
-    if (levels.empty()) return BlackGround;
-    const auto dark = levels.begin() + std::ssize(levels) / 8;
+    if (levels.empty()) return Raster::BlackGround;
+    const auto dark = levels.begin() + std::ssize(levels) / PointsPerGround;
     std::ranges::nth_element(levels, dark);
-    return std::max(*dark + Unevenness, BlackGround);
+    return std::max(*dark + Unevenness, Raster::BlackGround);
 }
 
 std::optional<Rectangle> ChooseRectangle(const Raster& image, const std::optional<PageArea>& page) {
@@ -54,10 +54,11 @@ std::optional<Rectangle> ChooseRectangle(const Raster& image, const std::optiona
         LookForDarkPrint(image, *paper);
     };
     const int lightestGround = LightestGround(image);
-    if (lightestGround > Raster::UsualGround) consider(GreyGround);
+    if (lightestGround > Raster::UsualGround) consider(Raster::GreyGround);
     consider(lightestGround);
     const bool isSure = paper && paper->IsCrooked() && !paper->IsPrint();
-    if (!isSure && lightestGround > BlackGround) consider(BlackGround); // what else is dark may be the sheet
+    if (!isSure && lightestGround > Raster::BlackGround)
+        consider(Raster::BlackGround); // what else is dark may be the sheet
     if (paper && page && GrowToPage(image, *page, *paper)) return paper;
     if (!paper) return {};
     if (!paper->IsPrint() && !(page && LiesOnDarkSheet(image, *page, *paper))) {
@@ -81,7 +82,8 @@ void CutStairs(Rectangle& paper) {
         if (!paper.isClear[name] || depths.empty()) continue;
         std::ranges::sort(depths);
         const double tenth = depths[depths.size() / 10], half = depths[depths.size() / 2];
-        const double lines = std::max(std::ceil(half + (half - tenth) * 5 / 4), 1.0);
+        const double outerHalf = (half - tenth) * 5 / 4; // which is as deep as the inner one
+        const double lines = std::max(std::ceil(half + outerHalf), 1.0);
         paper.offsets[name] -= edge.outward * lines * std::hypot(1, paper.slope);
     }
 }

@@ -93,18 +93,20 @@ double OffsetOfShare(const Edge& edge, double slope, double share) {
     return edge.outward * *chosen;
 }
 
-// The outer tenth of the points: specks lie further out, and cut corners and dark print further in. Points on the
-// border only tell that the paper goes on.
+// Specks lie further out, and cut corners and dark print further in. Points on the border only tell that the paper goes
+// on behind it.
 double EdgeOffset(const Edge& edge, double slope) {
+    constexpr double MostSpecks = 0.1;          // of the points
     const double stairs = slope != 0 ? 0.5 : 0; // by which the pixels of a slanted edge stand out
     const auto seen = std::ranges::count(edge.points, false, &EdgePoint::onBorder);
-    return OffsetOfShare(edge, slope, 0.1 * double(seen) / double(edge.points.size())) - edge.outward * stairs;
+    return OffsetOfShare(edge, slope, MostSpecks * double(seen) / double(edge.points.size())) - edge.outward * stairs;
 }
 
 // The outermost point on a smooth stretch of the side. Specks and streaks on the ground are too short for one.
 double Outermost(const Edge& edge, double slope) {
+    constexpr size_t Stretches = 24, FewestPoints = 3; // the shortest is one of so many parts of the side
     const std::vector<EdgePoint>& points = edge.points;
-    const size_t shortest = std::max<size_t>(points.size() / 24, 3);
+    const size_t shortest = std::max(points.size() / Stretches, FewestPoints);
     const auto outward = [&](const EdgePoint& point) { return edge.outward * edge.Offset(point, slope); };
     double outermost = edge.outward * EdgeOffset(edge, slope);
     for (size_t first = 0, last = 2; last < points.size(); ++last) {

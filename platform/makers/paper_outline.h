@@ -21,7 +21,8 @@ struct Edge {
     int outward = 0; // the sign of the way from the paper to the ground
     std::vector<EdgePoint> points;
 
-    // Where a point lies on the axis at right angles to the edge
+    // Of the line through a point. An upright edge runs where x + slope * y is its offset, any other where
+    // y - slope * x is.
     double Offset(const EdgePoint& point, double slope) const { return point.across - turn * slope * point.along; }
 };
 

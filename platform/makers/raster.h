@@ -24,8 +24,8 @@ struct Raster {
         const int colour = std::max(red, std::max(green, blue)) - std::min(red, std::min(green, blue));
         return std::max((red + 2 * green + blue) / 4, 3 * colour / 2);
     }
-    static constexpr int UsualGround = 64;   // at its lightest
-    static constexpr int DarkestPrint = 128; // of the light print on dark paper
+    static constexpr int BlackGround = 24, UsualGround = 64, GreyGround = 104; // at their lightest
+    static constexpr int DarkestPrint = 128;                                   // of the light print on dark paper
 };
 
 } // namespace platform

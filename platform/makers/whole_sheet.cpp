@@ -4,6 +4,9 @@
 namespace platform {
 namespace {
 
+// How far its edges may lie from where they should
+double ToleranceOn(const PageArea& page) { return std::min(page.width, page.height) / 50.0; }
+
 // The offsets of its edges when it lies as crooked as the paper. It was fed in the middle, and its highest corner lies
 // at the page's top.
 std::array<double, 4> OffsetsOfWholeSheet(const PageArea& page, double slope) {
@@ -49,7 +52,8 @@ bool IsExact(const Raster& image, const Rectangle& paper, EdgeName name, const E
 // A sheet as long as its page but narrower lies between two bands of ground. A sheet with dark bands shows print on
 // them, or is taken for one when they are narrow.
 bool HasDarkSides(const Raster& image, const Rectangle& paper, const std::array<double, 4>& whole) {
-    return 3 * paper.Length(Top) > 2 * (whole[Right] - whole[Left]) ||
+    constexpr double NarrowBands = 1.0 / 3; // of the sheet's width, both together
+    return paper.Length(Top) > (1 - NarrowBands) * (whole[Right] - whole[Left]) ||
            ShowsPrintBeyond(image, paper, Left, whole[Left]) || ShowsPrintBeyond(image, paper, Right, whole[Right]);
 }
 
@@ -58,7 +62,7 @@ bool HasDarkSides(const Raster& image, const Rectangle& paper, const std::array<
 // Print at a sheet's edges may be as dark as the ground. Then the edges that are seen tell where the others lie.
 bool GrowToPage(const Raster& image, PageArea page, Rectangle& paper) {
     if (page.isBox && image.depth != 1) return false; // few colours are as dark as the ground of such pictures
-    const double tolerance = std::min(page.width, page.height) / 50.0;
+    const double tolerance = ToleranceOn(page);
     std::array<double, 4> whole = OffsetsOfWholeSheet(page, paper.slope);
     const auto isThere = [&](EdgeName name) { return std::abs(paper.offsets[name] - whole[name]) <= tolerance; };
 
@@ -111,7 +115,7 @@ bool GrowToPage(const Raster& image, PageArea page, Rectangle& paper) {
 bool LiesOnDarkSheet(const Raster& image, const PageArea& page, const Rectangle& field) {
     constexpr double FewPixels = 8;
     if (image.depth != 1) return false;
-    const double tolerance = std::max(std::min(page.width, page.height) / 50.0, FewPixels);
+    const double tolerance = std::max(ToleranceOn(page), FewPixels);
     if (!page.isBox) return !field.darkPrint[Top] && field.Reach(Top) - page.y > tolerance;
     std::array<double, 4> ground{};
     for (const EdgeName name : EdgeNames) ground[name] = GroundBefore(image, field, name);
