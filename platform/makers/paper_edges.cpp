@@ -59,8 +59,11 @@ std::optional<Rectangle> ChooseRectangle(const Raster& image, const std::optiona
     const bool isSure = paper && paper->IsCrooked() && !paper->IsPrint();
     if (!isSure && lightestGround > Raster::BlackGround)
         consider(Raster::BlackGround); // what else is dark may be the sheet
-    if (paper && page && GrowToPage(image, *page, *paper)) return paper;
     if (!paper) return {};
+    if (const auto sheet = page ? FindWholeSheet(image, *page, *paper) : std::nullopt) {
+        GrowToSheet(image, *sheet, *paper);
+        return paper;
+    }
     if (!paper->IsPrint() && !(page && LiesOnDarkSheet(image, *page, *paper))) {
         WidenOverDarkPrint(image, page, *paper);
         if (!IsLightPrint(image, *paper)) return paper;

@@ -41,14 +41,6 @@ bool ShowsPrintBeyond(const Raster& image, const Rectangle& paper, EdgeName name
     return Specks * print > seen;
 }
 
-// In black and white a dark tone is a pattern of dots, which shows no exact edge.
-bool IsExact(const Raster& image, const Rectangle& paper, EdgeName name, const EdgePoint& point) {
-    constexpr int Inward = 8, DarkestPaper = 192;
-    if (image.depth != 1) return true;
-    const int across = int(point.across) - paper.outline[name].outward * Inward;
-    return ToneAt(image, name, int(point.along), std::clamp(across, 0, SizeAcross(image, name) - 1)) >= DarkestPaper;
-}
-
 // A sheet as long as its page but narrower lies between two bands of ground. A sheet with dark bands shows print on
 // them, or is taken for one when they are narrow.
 bool HasDarkSides(const Raster& image, const Rectangle& paper, const std::array<double, 4>& whole) {
@@ -59,9 +51,8 @@ bool HasDarkSides(const Raster& image, const Rectangle& paper, const std::array<
 
 } // namespace
 
-// Print at a sheet's edges may be as dark as the ground. Then the edges that are seen tell where the others lie.
-bool GrowToPage(const Raster& image, PageArea page, Rectangle& paper) {
-    if (page.isBox && image.depth != 1) return false; // few colours are as dark as the ground of such pictures
+std::optional<WholeSheet> FindWholeSheet(const Raster& image, PageArea page, const Rectangle& paper) {
+    if (page.isBox && image.depth != 1) return {}; // few colours are as dark as the ground of such pictures
     const double tolerance = ToleranceOn(page);
     std::array<double, 4> whole = OffsetsOfWholeSheet(page, paper.slope);
     const auto isThere = [&](EdgeName name) { return std::abs(paper.offsets[name] - whole[name]) <= tolerance; };
@@ -74,29 +65,25 @@ bool GrowToPage(const Raster& image, PageArea page, Rectangle& paper) {
     }
     // A smaller sheet would lie in the middle of its page, and not at a side. But the box around a sheet may be a
     // picture that has ground of its own.
-    const bool isAtSide = isThere(Left) || isThere(Right), isAcross = isThere(Left) && isThere(Right);
-    const bool isAtEnd = isThere(Top) || (isThere(Bottom) && !isShorter);
-    const bool isAlong = isThere(Top) && isThere(Bottom) && !isShorter;
-    const bool isWhole =
-        isAcross || (page.isBox ? isAlong : isAtSide && isAtEnd) || (isAlong && HasDarkSides(image, paper, whole));
-    if (!isWhole) return false;
+    const int sides = isThere(Left) + isThere(Right), ends = isThere(Top) + (isThere(Bottom) && !isShorter);
+    const bool isWhole = sides == 2 || (!page.isBox && sides > 0 && ends > 0) ||
+                         (ends == 2 && (page.isBox || HasDarkSides(image, paper, whole)));
+    if (!isWhole) return {};
+    return WholeSheet{page, {isThere(Left), isThere(Right), isThere(Top), isThere(Bottom)}};
+}
 
-    std::array<bool, 4> isSeen{};
-    Outline exact = paper.outline;
-    for (const EdgeName name : EdgeNames) {
-        for (EdgePoint& point : exact[name].points)
-            point.onBorder = !isThere(name) || !IsExact(image, paper, name, point);
-        const auto blurred = std::ranges::count(exact[name].points, true, &EdgePoint::onBorder);
-        const bool isExact = 2 * blurred < std::ssize(exact[name].points);
-        // Around crooked paper the page's edges are no more exact than those of a dark tone.
-        isSeen[name] = isThere(name) && paper.isClear[name] && (isExact || paper.slope != 0);
-    }
-    if (std::ranges::count(isSeen, false) == 0) return true;
+// Print at a sheet's edges may be as dark as the ground. Then the edges that are seen tell where the others lie.
+void GrowToSheet(const Raster& image, const WholeSheet& sheet, Rectangle& paper) {
+    const auto isSeen = [&](EdgeName name) { return sheet.isThere[name] && paper.isClear[name]; };
+    if (std::ranges::all_of(EdgeNames, isSeen)) return;
 
-    paper.slope = RefineSlope(exact, paper.slope); // the ends of dark print had bent it
-    whole = OffsetsOfWholeSheet(page, paper.slope);
+    Outline outline = paper.outline;
+    for (const EdgeName name : EdgeNames)
+        for (EdgePoint& point : outline[name].points) point.onBorder = !sheet.isThere[name];
+    paper.slope = RefineSlope(outline, paper.slope); // the ends of dark print had bent it
+    const std::array<double, 4> whole = OffsetsOfWholeSheet(sheet.page, paper.slope);
     for (const EdgeName name : EdgeNames) {
-        if (isSeen[name]) {
+        if (isSeen(name)) {
             paper.offsets[name] = EdgeOffset(paper.outline[name], paper.slope);
             continue;
         }
@@ -105,7 +92,6 @@ bool GrowToPage(const Raster& image, PageArea page, Rectangle& paper) {
         paper.darkPrint[name] = paper.offsets[name];
         paper.isClear[name] = false;
     }
-    return true;
 }
 
 // ---- A dark sheet

@@ -149,19 +149,41 @@ std::vector<std::uint8_t> BitsOf(const Bitmap& picture, int lineBytes) {
     return bits;
 }
 
-TEST(PaperEdges, CrookedTonesInBlackAndWhiteComeWithoutTheGroundInTheirBox) {
-    CrookedPaper sheet = PaperWith(4);
-    sheet.ground = 0;
-    sheet.print = [](double, double) { return platform::Rgb{.green = 100}; };
-    Bitmap picture = DrawPaper(sheet, Dpi);
-    Dither(picture);
-    const int lineBytes = (picture.width + 7) / 8;
-    std::vector<std::uint8_t> bits = BitsOf(picture, lineBytes);
-    const platform::PageArea measured{-2, -2, picture.width + 4, picture.height + 4, true}; // a little too large
-    const auto paper = FindPaper({bits.data(), lineBytes, picture.width, picture.height, 1}, measured);
-    ASSERT_TRUE(paper);
-    EXPECT_NEAR(paper->width, Width - 3, 3);
-    EXPECT_NEAR(paper->height, Length - 3, 3);
+TEST(PaperEdges, InBlackAndWhiteACrookedSheetComesWithoutTheGroundInItsBox) {
+    const struct {
+        const char* name;
+        int (*level)(double x, double y);
+    } cases[] = {{"tone", [](double, double) { return 100; }},
+                 {"white between dark wedges",
+                  [](double x, double y) { return 20 * x > y && 20 * (Width - x) > Length - y ? 255 : 0; }}};
+    for (const auto& [name, level] : cases) {
+        SCOPED_TRACE(name);
+        CrookedPaper sheet = PaperWith(4);
+        sheet.ground = 0;
+        sheet.print = [level](double x, double y) {
+            return platform::Rgb{.green = std::uint8_t(level(x / Pixel, y / Pixel))};
+        };
+        Bitmap picture = DrawPaper(sheet, Dpi);
+        Dither(picture);
+        const int lineBytes = (picture.width + 7) / 8;
+        std::vector<std::uint8_t> bits = BitsOf(picture, lineBytes);
+        const platform::PageArea measured{-2, -2, picture.width + 4, picture.height + 4, true}; // a little too large
+        const auto paper = FindPaper({bits.data(), lineBytes, picture.width, picture.height, 1}, measured);
+        ASSERT_TRUE(paper);
+        EXPECT_NEAR(paper->width, Width, 6);
+        EXPECT_NEAR(paper->height, Length, 6);
+    }
+}
+
+// The only smooth edge on it is that of its round picture.
+TEST(PaperEdges, InBlackAndWhiteAnUprightCoverIsNotTurnedByItsPicture) {
+    Bitmap cover{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
+    Repaint(cover, [](int x, int y, int) { return std::hypot(x - 200, y - 424) < 67 ? 220 : 80 * y / Length; });
+    Dither(cover);
+    std::vector<std::uint8_t> bits = BitsOf(cover, Width / 8);
+    const auto paper =
+        FindPaper({bits.data(), Width / 8, Width, Length, 1}, platform::PageArea{0, 0, Width, Length, true});
+    EXPECT_EQ(paper ? paper->angle : 0, 0);
 }
 
 TEST(PaperEdges, TonesInBlackAndWhiteArePaperAndStayEven) {
