@@ -57,6 +57,12 @@ std::optional<WholeSheet> FindWholeSheet(const Raster& image, PageArea page, con
     std::array<double, 4> whole = OffsetsOfWholeSheet(page, paper.slope);
     const auto isThere = [&](EdgeName name) { return std::abs(paper.offsets[name] - whole[name]) <= tolerance; };
 
+    // Paper as large as the page hides nothing, wherever it lies.
+    const double longer = paper.Length(Left) - (whole[Bottom] - whole[Top]);
+    const double wider = paper.Length(Top) - (whole[Right] - whole[Left]);
+    if (!page.isBox && paper.IsClear() && std::abs(longer) <= tolerance && std::abs(wider) <= tolerance)
+        return WholeSheet{page, {true, true, true, true}};
+
     // A shorter sheet has ground below it, which looks like a black foot.
     const bool isShorter = !page.isBox && !isThere(Bottom) && !ShowsPrintBeyond(image, paper, Bottom, whole[Bottom]);
     if (isShorter) {

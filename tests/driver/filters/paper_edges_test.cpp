@@ -239,6 +239,19 @@ TEST(PaperEdges, InBlackAndWhiteAFewLightLinesAreNoPaperOnTheirDarkCard) {
     EXPECT_FALSE(FindPaper(card, platform::PageArea{0, 0, Width, Length, true}));
 }
 
+TEST(PaperEdges, AWholeSheetBelowItsPagesTopLosesNothing) {
+    constexpr int Beside = 20, Above = 30;
+    Bitmap picture{Width + 2 * Beside, Length + 2 * Above, 1};
+    picture.pixels.resize(size_t(picture.width) * picture.height);
+    Repaint(picture, [](int x, int y, int) {
+        return x >= Beside && x < Beside + Width && y >= Above && y < Above + Length ? 255 : 10;
+    });
+    const auto paper = FindPaper(RasterOf(picture), platform::PageArea{Beside, 0, Width, Length});
+    ASSERT_TRUE(paper);
+    EXPECT_NEAR(paper->y, Above, 1);
+    EXPECT_NEAR(paper->height, Length, 1);
+}
+
 // The sheet itself does not show. What is light on it tells how crooked it lies, and its box or page how large it is.
 TEST(PaperEdges, InBlackAndWhiteADarkSheetComesStraightAndWhole) {
     const struct {
