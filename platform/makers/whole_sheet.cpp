@@ -105,10 +105,17 @@ void GrowToSheet(const Raster& image, const WholeSheet& sheet, Rectangle& paper)
 // A light field that is no paper. Paper begins at its page's top. In the box around a sheet it could only be a picture
 // that has ground of its own, as wide on each side.
 bool LiesOnDarkSheet(const Raster& image, const PageArea& page, const Rectangle& field) {
-    constexpr double FewPixels = 8;
+    constexpr double FewPixels = 8, LeastPaper = 2.0 / 3; // of the box
     if (image.depth != 1) return false;
     const double tolerance = std::max(ToleranceOn(page), FewPixels);
     if (!page.isBox) return !field.darkPrint[Top] && field.Reach(Top) - page.y > tolerance;
+    // What fills most of it, with nothing light beside it, is paper on ground that is not as wide on each side.
+    const auto showsPrintBeside = [&](EdgeName name) {
+        const double border = field.outline[name].outward < 0 ? 0 : SizeAcross(image, name);
+        return ShowsPrintBeyond(image, field, name, border);
+    };
+    const bool fillsMost = field.Length(Top) * field.Length(Left) > LeastPaper * page.width * page.height;
+    if (fillsMost && std::ranges::none_of(EdgeNames, showsPrintBeside)) return false;
     std::array<double, 4> ground{};
     for (const EdgeName name : EdgeNames) ground[name] = GroundBefore(image, field, name);
     const auto [narrowest, widest] = std::ranges::minmax(ground);

@@ -239,6 +239,15 @@ TEST(PaperEdges, InBlackAndWhiteAFewLightLinesAreNoPaperOnTheirDarkCard) {
     EXPECT_FALSE(FindPaper(card, platform::PageArea{0, 0, Width, Length, true}));
 }
 
+TEST(PaperEdges, InBlackAndWhiteGroundMayBeWiderOnOneSide) {
+    std::vector<std::uint8_t> bits(Width / 8 * Length); // 0 is black
+    for (int y = 10; y < Length - 60; ++y) std::fill_n(&bits[y * Width / 8 + 1], Width / 8 - 6, 0xFF);
+    const platform::Raster picture{bits.data(), Width / 8, Width, Length, 1};
+    const auto paper = FindPaper(picture, platform::PageArea{0, 0, Width, Length, true});
+    ASSERT_TRUE(paper);
+    EXPECT_EQ(std::tuple(paper->x, paper->y, paper->width, paper->height), std::tuple(8, 10, Width - 48, Length - 70));
+}
+
 TEST(PaperEdges, AWholeSheetBelowItsPagesTopLosesNothing) {
     constexpr int Beside = 20, Above = 30;
     Bitmap picture{Width + 2 * Beside, Length + 2 * Above, 1};
