@@ -3,6 +3,7 @@
 #include "platform/packed_bits.h"
 #include <cmath>
 #include <numbers>
+#include <optional>
 #include <vector>
 
 namespace platform {
@@ -24,18 +25,33 @@ PixPtr LightPrintOf(const Raster& image) {
     return ToPix(bits.data(), lineBytes, image.width, image.height, 1);
 }
 
-} // namespace
-
-double FindPrintSlope(const Raster& image) {
+// Of the lines of print, in degrees; none: there are too few
+std::optional<float> FindSkew(const Raster& image) {
     constexpr int LargeImage = 800; // pixels; a small one would lose its letters in a coarser copy
     constexpr float Steepest = 5, Step = 0.5F, Exactness = 0.01F; // degrees
-    constexpr float LeastConfidence = 1.5F, LeastAngle = 0.2F;    // print is no more exact
+    constexpr float LeastConfidence = 1.5F;
     const int coarseness = std::min(image.width, image.height) > LargeImage ? 2 : 1;
     float degrees = 0, confidence = 0;
     const bool hasFailed = pixFindSkewSweepAndSearch(LightPrintOf(image).get(), &degrees, &confidence, 2 * coarseness,
                                                      coarseness, Steepest, Step, Exactness) != 0;
-    if (hasFailed || confidence < LeastConfidence || std::abs(degrees) < LeastAngle) return 0;
-    return -std::tan(degrees * std::numbers::pi / 180);
+    return hasFailed || confidence < LeastConfidence ? std::nullopt : std::optional(degrees);
+}
+
+} // namespace
+
+double FindPrintSlope(const Raster& image) {
+    constexpr float LeastAngle = 0.2F; // degrees; print is no more exact
+    constexpr float Disagreement = 1;
+    const std::optional<float> degrees = FindSkew(image);
+    if (!degrees || std::abs(*degrees) < LeastAngle) return 0;
+    // The lines of a picture may slant on an upright sheet, but its title does not.
+    Raster upper = image, lower = image;
+    upper.height = image.height / 2;
+    lower.height -= upper.height;
+    lower.pixels = image.Line(upper.height);
+    const std::optional<float> above = FindSkew(upper), below = FindSkew(lower);
+    if (above && below && std::abs(*above - *below) > Disagreement) return 0;
+    return -std::tan(*degrees * std::numbers::pi / 180);
 }
 
 } // namespace platform

@@ -261,6 +261,17 @@ TEST(PaperEdges, AWholeSheetBelowItsPagesTopLosesNothing) {
     EXPECT_NEAR(paper->height, Length, 1);
 }
 
+// The lines of its picture slant, but not those of its title.
+TEST(PaperEdges, AnUprightDarkSheetIsNotTurnedByItsPicture) {
+    Bitmap sheet{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
+    Repaint(sheet, [](int x, int y, int) {
+        if (x < 40 || x >= 360) return 0;
+        return y < 250 ? (y >= 60 && y < 200 && y % 30 < 12 && x % 16 < 9 ? 255 : 0)
+                       : (y < 450 && (y + x / 20) % 30 < 12 ? 255 : 0);
+    });
+    EXPECT_FALSE(FindPaper(RasterOf(sheet), platform::PageArea{0, 0, Width, Length}));
+}
+
 // The sheet itself does not show. What is light on it tells how crooked it lies, and its box or page how large it is.
 TEST(PaperEdges, InBlackAndWhiteADarkSheetComesStraightAndWhole) {
     const struct {
