@@ -99,9 +99,12 @@ std::optional<PaperPlace> FindPaper(const Raster& image, const std::optional<Pag
     if (found->slope != 0) CutStairs(*found);
     const double angle = std::atan(found->slope), cosine = std::cos(angle), sine = std::sin(angle);
     const double left = cosine * found->offsets[Left], top = cosine * found->offsets[Top];
-    const PaperPlace paper{angle, left * cosine - top * sine, left * sine + top * cosine,
+    const PaperPlace paper{angle,
+                           left * cosine - top * sine,
+                           left * sine + top * cosine,
                            int(std::lround(cosine * found->Length(Top))),
-                           int(std::lround(cosine * found->Length(Left)))};
+                           int(std::lround(cosine * found->Length(Left))),
+                           found->isDark};
     if (paper.width <= 0 || paper.height <= 0) return {};
     return paper;
 }

@@ -17,6 +17,7 @@ struct Rectangle {
     std::array<bool, 4> isClear{};                  // the edge is straight and sharp, or the image's border
     std::array<std::optional<double>, 4> darkPrint; // the offset up to which the paper goes on behind its outline
     int gaps = 0;                                   // between the lines across it that meet it
+    bool isDark = false;                            // as dark as the ground
 
     // Light print on a dark sheet, which shows between its lines and letters
     bool IsPrint() const { return gaps > 3 || std::ranges::count(isClear, true) == 0; }

@@ -90,12 +90,12 @@ private:
                m_Source.lineBytes >= std::ptrdiff_t(sizeof(Block));
     }
 
-    // At the source's border, where neighbours are missing, the pixel itself; beyond it white
+    // At the source's border, where neighbours are missing, the pixel itself; beyond it white, or black on dark paper
     void PutNearest(int x, const Walk& at) {
         const int column = int((at.x + Walk::One / 2) >> 32), line = int((at.y + Walk::One / 2) >> 32);
         Byte* const out = &m_Line[size_t(x) * m_Samples];
         if (column < 0 || column >= m_Source.width || line < 0 || line >= m_Source.height)
-            std::fill_n(out, m_Samples, White);
+            std::fill_n(out, m_Samples, m_Paper.isDark ? Byte{} : White);
         else
             std::copy_n(m_Source.Line(line) + column * m_Samples, m_Samples, out);
     }

@@ -3,7 +3,6 @@
 #include "platform/packed_bits.h"
 #include <cmath>
 #include <numbers>
-#include <optional>
 #include <vector>
 
 namespace platform {
@@ -39,11 +38,12 @@ std::optional<float> FindSkew(const Raster& image) {
 
 } // namespace
 
-double FindPrintSlope(const Raster& image) {
+std::optional<double> FindPrintSlope(const Raster& image) {
     constexpr float LeastAngle = 0.2F; // degrees; print is no more exact
     constexpr float Disagreement = 1;
     const std::optional<float> degrees = FindSkew(image);
-    if (!degrees || std::abs(*degrees) < LeastAngle) return 0;
+    if (!degrees) return {};
+    if (std::abs(*degrees) < LeastAngle) return 0;
     // The lines of a picture may slant on an upright sheet, but its title does not.
     Raster upper = image, lower = image;
     upper.height = image.height / 2;

@@ -125,7 +125,9 @@ bool LiesOnDarkSheet(const Raster& image, const PageArea& page, const Rectangle&
 // The sheet around light print or a light field. It is as dark as the ground, and taken to be as large as its page, but
 // a narrow one lies higher in it. An upright one comes as it lies.
 std::optional<Rectangle> DarkSheetAround(const Raster& image, const PageArea& page, Rectangle light) {
-    const double slope = FindPrintSlope(image); // more certain than the edges of a small light spot
+    const bool isField = std::ranges::count(light.isClear, true) >= 3;
+    const double slopeOfField = isField && light.IsCrooked() ? light.slope : 0;
+    const double slope = FindPrintSlope(image).value_or(slopeOfField); // print is more certain than a small light spot
     if (slope == 0) return {};
     light.slope = slope;
     light.offsets = OffsetsOfWholeSheet(page, slope);
@@ -139,6 +141,7 @@ std::optional<Rectangle> DarkSheetAround(const Raster& image, const PageArea& pa
     }
     for (const EdgeName name : EdgeNames) light.darkPrint[name] = light.offsets[name];
     light.isClear = {};
+    light.isDark = true;
     return light;
 }
 

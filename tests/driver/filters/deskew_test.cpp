@@ -288,6 +288,19 @@ TEST(BorderRemoval, WithDeskewLeavesNothingButThePrint) {
     }
 }
 
+// It is taken for a dark sheet as large as its page, whose corners the scanner did not see.
+TEST(DeskewAndBorderRemoval, InBlackAndWhiteASmallSheetWithABlackHeadComesStraight) {
+    constexpr double Rule = 2;
+    const CrookedPaper sheet{.degrees = 8, .print = [](double x, double y) {
+                                 const bool isRule = y >= 60 && y < 60 + Rule && x >= 10 && x < 80;
+                                 return y < 20 || isRule ? CrookedPaper::Black : CrookedPaper::White;
+                             }};
+    const Bitmap page = PaperHost("BitsPerSample=1, Deskew=1, CropDetect=2").Scan(sheet);
+    int lines = 0;
+    for (int y = 0; y < PageLength; ++y) lines += CountDark(page, {0, y, PageWidth, 1}) > 0;
+    EXPECT_NEAR(lines, Pixels(Rule), 2);
+}
+
 TEST(DeskewAndBorderRemoval, AMissingLibraryOrExportEndsThePageAndTheNextScanWorks) {
     const struct {
         const char *settings, *library, *missing, *box;

@@ -261,15 +261,30 @@ TEST(PaperEdges, AWholeSheetBelowItsPagesTopLosesNothing) {
     EXPECT_NEAR(paper->height, Length, 1);
 }
 
-// The lines of its picture slant, but not those of its title.
+// The lines of its picture slant, or the whole picture, but not the title.
 TEST(PaperEdges, AnUprightDarkSheetIsNotTurnedByItsPicture) {
-    Bitmap sheet{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
-    Repaint(sheet, [](int x, int y, int) {
-        if (x < 40 || x >= 360) return 0;
-        return y < 250 ? (y >= 60 && y < 200 && y % 30 < 12 && x % 16 < 9 ? 255 : 0)
-                       : (y < 450 && (y + x / 20) % 30 < 12 ? 255 : 0);
-    });
-    EXPECT_FALSE(FindPaper(RasterOf(sheet), platform::PageArea{0, 0, Width, Length}));
+    const struct {
+        const char* name;
+        bool (*isLight)(int x, int y);
+    } cases[] = {{"slanting lines",
+                  [](int x, int y) {
+                      if (x < 40 || x >= 360) return false;
+                      return y < 250 ? y >= 60 && y < 200 && y % 30 < 12 && x % 16 < 9
+                                     : y < 450 && (y + x / 20) % 30 < 12;
+                  }},
+                 {"crooked picture", [](int x, int y) {
+                      constexpr double Slope = 0.035;
+                      const bool isLetter = y >= 360 && y % 20 < 11 && x >= 130 && x < 270 && x % 7 < 4;
+                      const double right = x - 200 + Slope * (y - 240), down = y - 240 - Slope * (x - 200);
+                      return isLetter || (std::abs(right) < 110 && std::abs(down) < 90);
+                  }}};
+    for (const auto& [name, isLight] : cases) {
+        Bitmap sheet{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
+        Repaint(sheet, [isLight](int x, int y, int) { return isLight(x, y) ? 255 : 0; });
+        std::vector<std::uint8_t> bits = BitsOf(sheet, Width / 8);
+        EXPECT_FALSE(FindPaper({bits.data(), Width / 8, Width, Length, 1}, platform::PageArea{0, 0, Width, Length}))
+            << name;
+    }
 }
 
 // The sheet itself does not show. What is light on it tells how crooked it lies, and its box or page how large it is.
