@@ -130,7 +130,8 @@ std::optional<PaperBox> FindPaperBox(const Raster& image, const std::optional<Pa
                     edge(Bottom) - top,
                     {float(paper->slope), slanted(Left), slanted(Right), slanted(Top), slanted(Bottom)},
                     endsClearly(Left),
-                    endsClearly(Right)};
+                    endsClearly(Right),
+                    endsClearly(Top)};
 }
 
 } // namespace platform

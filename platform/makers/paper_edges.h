@@ -23,8 +23,8 @@ std::optional<PaperPlace> FindPaper(const Raster& image, const std::optional<Pag
 
 struct PaperBox {
     int x = 0, y = 0, width = 0, height = 0;
-    SlantedEdges edges;                             // of the paper in it
-    bool isLeftClear = false, isRightClear = false; // else dark print may hide where the paper ends
+    SlantedEdges edges;                                                 // of the paper in it
+    bool isLeftClear = false, isRightClear = false, isTopClear = false; // else dark print may hide where it ends
 };
 // The upright box around all the paper
 std::optional<PaperBox> FindPaperBox(const Raster& image, const std::optional<PageArea>& page = {});

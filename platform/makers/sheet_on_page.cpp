@@ -1,5 +1,6 @@
 #include "platform/makers/sheet_on_page.h"
 #include <bit>
+#include <utility>
 #include <vector>
 
 namespace platform {
@@ -9,6 +10,7 @@ namespace {
 
 constexpr int Cell = 8; // pixels; print is looked for in squares of so many
 
+// In grey and colour a dim picture or caption is print, too: all but black ground is.
 bool HasPrint(const Raster& image, int column, int line) {
     constexpr int Fewest = Cell / 2; // pixels of the thinnest stroke
     int light = 0;
@@ -17,7 +19,7 @@ bool HasPrint(const Raster& image, int column, int line) {
             light += std::popcount(std::uint8_t(image.Line(y)[column] ^ (image.whiteIsZero ? 0xFF : 0)));
         else
             for (int x = column * Cell; x < (column + 1) * Cell; ++x)
-                light += image.Lightness(x, y) >= Raster::DarkestPrint;
+                light += image.Lightness(x, y) > Raster::BlackGround;
     return light >= Fewest;
 }
 
@@ -49,26 +51,31 @@ std::optional<Extent> FindPrint(const Raster& image) {
 // Only the print shows of a sheet that is dark all over. It leaves as much room at each edge as at the page's top,
 // where the sheet begins.
 std::optional<PaperBox> FindDarkSheet(const Raster& page) {
-    constexpr double WholePage = 0.9; // sheets are cut a little smaller, and crooked ones leave ground in the corners
     const std::optional<Extent> print = FindPrint(page);
     if (!print) return {};
     const int middle = page.width / 2;
     const int half = std::max(middle - print->left, print->right - middle) + print->top;
-    if (2 * half > WholePage * page.width) return {};
+    // Sheets are cut a little smaller, and crooked ones leave ground in the corners. In black and white, dim print may
+    // go on beside a title, which does not show.
+    const bool isTitle = page.depth == 1 && print->bottom + print->top < 2 * half;
+    const double wholePage = isTitle ? 0.65 : 0.9;
+    if (2 * half > wholePage * page.width) return {};
     return PaperBox{middle - half, 0, 2 * half, std::min(print->bottom + print->top, page.height), {}};
 }
 
-// Where dark print hides one side, the other tells where it lies, unless the paper goes on there beyond the page.
+// Where dark print hides one side, the other tells where it lies, unless the paper goes on there beyond the page. In
+// grey and colour the outline ends with the last letter, and the side may as well be torn: it gets a margin at most.
 void PlaceDarkSide(const Raster& page, PaperBox& paper) {
     int left = paper.x, right = paper.x + paper.width;
     const int ground = paper.isLeftClear ? left : page.width - right;
     if (paper.isLeftClear == paper.isRightClear || ground == 0) return;
-    const std::optional<Extent> print = FindPrint(page);
-    if (!print) return;
+    const std::optional<Extent> seen = page.depth == 1 ? FindPrint(page) : Extent{left, right};
+    const int widestMargin = page.depth == 1 ? page.width : paper.width / 20;
+    if (!seen) return;
     if (paper.isLeftClear)
-        right = std::max(page.width - left, print->right);
+        right = std::clamp(page.width - left, seen->right, seen->right + widestMargin);
     else
-        left = std::min(page.width - right, print->left);
+        left = std::clamp(page.width - right, seen->left - widestMargin, seen->left);
     paper.edges.left += float(left - paper.x);
     paper.edges.right += float(right - paper.x - paper.width);
     paper.x = left;
@@ -82,6 +89,10 @@ std::optional<PaperBox> FindSheet(const Raster& page) {
     const bool isLabel = paper && paper->y > paper->height; // for a sheet begins at the page's top
     if (!paper || isLabel) return FindDarkSheet(page);
     PlaceDarkSide(page, *paper);
+    if (!paper->isTopClear) { // dark print hides where it begins
+        paper->edges.top -= float(paper->y);
+        paper->height += std::exchange(paper->y, 0);
+    }
     return paper;
 }
 

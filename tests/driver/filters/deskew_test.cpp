@@ -259,14 +259,18 @@ TEST(BorderRemoval, AMarginAroundThePageIsNoHeadOfItsSheet) {
 
 // In black and white only the letters show on it, and no edge tells where it ends.
 TEST(BorderRemoval, ASmallDarkSheetStaysWithoutTheGroundAroundIt) {
-    constexpr double Width = 85, Length = 55, Inward = 2;
-    for (const double darkWidth : {Width, 30.0}) // the whole card, or its left side
+    constexpr double Inward = 2;
+    const struct {
+        const char* name;
+        double width, length, darkWidth;
+    } cases[] = {{"card", 85, 55, 85}, {"card with a dark side", 85, 55, 30}, {"A6", 105, 148, 105}};
+    for (const auto& [name, width, length, darkWidth] : cases)
         for (const double degrees : {0.0, 2.0, -3.0}) {
-            SCOPED_TRACE(std::to_string(darkWidth) + " at " + std::to_string(degrees));
-            CrookedPaper card{.width = Width, .length = Length, .degrees = degrees};
-            card.print = [=](double x, double y) {
+            SCOPED_TRACE(name + (" at " + std::to_string(degrees)));
+            CrookedPaper card{.width = width, .length = length, .degrees = degrees};
+            card.print = [length = length, darkWidth = darkWidth](double x, double y) {
                 const bool isLetter = x >= 5 && x < darkWidth - 5 && std::fmod(x, 3) < 1.5 && y >= 5 &&
-                                      y < Length - 5 && std::fmod(y, 6) < 3;
+                                      y < length - 5 && std::fmod(y, 6) < 3;
                 return x < darkWidth && !isLetter ? platform::Rgb{25, 35, 90} : CrookedPaper::White;
             };
             const Bitmap page = PaperHost("BitsPerSample=1, CropDetect=2").Scan(card);
@@ -277,6 +281,20 @@ TEST(BorderRemoval, ASmallDarkSheetStaysWithoutTheGroundAroundIt) {
             const double found = CountDark(page, {0, 0, PageWidth, PageLength});
             EXPECT_TRUE(found > 0.75 * dark && found < 1.5 * dark) << found << " instead of " << dark;
         }
+}
+
+// In black and white that is as black as the sheet, and only its title shows.
+TEST(BorderRemoval, DimPrintOnABlackSheetStays) {
+    const CrookedPaper sheet{
+        .width = 148, .length = 210, .print = [](double x, double y) {
+            const bool isLetter = x >= 30 && x < 118 && std::fmod(x, 3) < 1.5;
+            if (isLetter && y >= 15 && y < 25) return CrookedPaper::White;
+            return isLetter && y >= 150 && y < 160 ? platform::Rgb{90, 90, 90} : CrookedPaper::Black;
+        }};
+    for (const std::string& kind : Kinds) {
+        const Bitmap page = PaperHost(kind + ", CropDetect=2").Scan(sheet);
+        EXPECT_EQ(CountDark(page, {Pixels(40), Pixels(150), 100, 30}), 100 * 30) << kind;
+    }
 }
 
 TEST(BorderRemoval, WithDeskewLeavesNothingButThePrint) {

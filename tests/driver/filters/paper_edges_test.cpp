@@ -1,5 +1,6 @@
 // The libraries' search for paper, with what real scans have on and around it
 #include "platform/makers/paper_turn.h"
+#include "platform/makers/sheet_on_page.h"
 #include "tests/driver/filters/crooked_paper.h"
 #include <gtest/gtest.h>
 #include <random>
@@ -329,6 +330,39 @@ TEST(PaperEdges, ASmallSheetWithADarkFootEndsBehindItsLastLetter) {
     const auto box = FindPaperBox(RasterOf(picture));
     ASSERT_TRUE(box);
     EXPECT_NEAR(box->y + box->height, 200, 8);
+}
+
+TEST(PaperEdges, ASmallSheetWithADarkHeadBeginsAboveItsFirstWord) {
+    Bitmap page{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
+    Repaint(page, [](int x, int y, int) {
+        const bool isWord = x >= 160 && x < 240 && y >= 20 && y < 40 && x % 16 < 9;
+        return isWord || (x >= 100 && x < 300 && y >= 60 && y < 300) ? 255 : 0;
+    });
+    const std::optional<platform::PaperBox> paper = platform::FindSheet(RasterOf(page));
+    ASSERT_TRUE(paper);
+    EXPECT_EQ(std::pair(paper->y, paper->height), std::pair(0, 300));
+}
+
+TEST(PaperEdges, ATornSideEndsWithItsPaperWhereverTheSheetLies) {
+    constexpr int Left = 40, Right = 200, Bottom = 300;
+    Bitmap page{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
+    Repaint(page, [](int x, int y, int) { return x >= Left && x < Right - y * y % 31 && y < Bottom ? 255 : 0; });
+    const std::optional<platform::PaperBox> paper = platform::FindSheet(RasterOf(page));
+    ASSERT_TRUE(paper);
+    EXPECT_NEAR(paper->x + paper->width, Right, 10);
+}
+
+TEST(PaperEdges, GreyPaperInThePagesCornerKeepsWhatIsBesideItsLabelWhenOneSideIsBlack) {
+    constexpr int Right = 240, Bottom = 300, Spine = 14, Grey = 100;
+    Bitmap page{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
+    Repaint(page, [](int x, int y, int) {
+        if (x >= Right || y >= Bottom || (x < Spine && y < Bottom * 2 / 3)) return 0;
+        return x > 140 && x < 220 && y > 50 && y < 100 ? 250 : Grey;
+    });
+    const std::optional<platform::PaperBox> paper = platform::FindSheet(RasterOf(page));
+    ASSERT_TRUE(paper);
+    EXPECT_LE(paper->x, Spine);
+    EXPECT_EQ(paper->x + paper->width, Right);
 }
 
 // Light spots and stripes on black, straight and slanted, up to the image's borders. What is found is also turned, as
