@@ -120,17 +120,27 @@ TEST(DeskewAndBorderRemoval, ABlackHeadOfTheSheetStays) {
             }
 }
 
-// In black and white any dark colour is as black as the ground.
-TEST(Deskew, WithAutomaticSizeTheDarkEndOfACardStays) {
-    for (const char* const work : {"", ", Deskew=1"})
+// In black and white any dark colour is as black as the ground. In grey and colour hardly one is, but a picture may
+// have ground of its own.
+TEST(Deskew, WithAutomaticSizeTheBlackEndOfACardStaysInBlackAndWhite) {
+    constexpr double Width = 85, Length = 55, End = 28;
+    const struct {
+        const char *kind, *work;
+        double width; // of the straight card
+    } cases[] = {{"BitsPerSample=1", "", Width},
+                 {"BitsPerSample=1", ", Deskew=1", Width},
+                 {"BitsPerSample=8", ", Deskew=1", Width - End}};
+    for (const auto& [kind, work, width] : cases)
         for (const double degrees : {0.0, 3.0}) {
-            const CrookedPaper card{.width = 85, .length = 55, .degrees = degrees, .print = [](double x, double) {
-                                        return x < 28 ? platform::Rgb{25, 35, 90} : CrookedPaper::White;
-                                    }};
+            SCOPED_TRACE(std::string(kind) + work + " at " + std::to_string(degrees));
+            const CrookedPaper card{
+                .width = Width, .length = Length, .degrees = degrees, .print = [](double x, double) {
+                    return x < End ? CrookedPaper::Black : CrookedPaper::White;
+                }};
             const Bitmap page =
-                PaperHost(std::string("BitsPerSample=1, TagAutoSize=1, TagAutoSizeMedthod=1") + work).Scan(card);
-            EXPECT_NEAR(page.width, Pixels(*work ? card.width : card.PictureWidth()), 3) << work << degrees;
-            EXPECT_NEAR(page.height, Pixels(*work ? card.length : card.PictureLength()), 3) << work << degrees;
+                PaperHost(std::string(kind) + ", TagAutoSize=1, TagAutoSizeMedthod=1" + work).Scan(card);
+            EXPECT_NEAR(page.width, Pixels(*work ? width : card.PictureWidth()), 3);
+            EXPECT_NEAR(page.height, Pixels(*work ? Length : card.PictureLength()), 3);
         }
 }
 

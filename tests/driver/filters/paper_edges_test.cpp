@@ -76,9 +76,10 @@ TEST(PaperEdges, DarkPaperIsNoGroundAndGreyGroundNoPaper) {
     const struct {
         const char* name;
         std::function<double(double x, double y)> level; // of the paper's pixels
-        int ground = 0;
+        int ground = 0, rise = 0;                        // of its tone, from left to right
     } cases[] = {
         {"grey ground", [](double, double) { return 255; }, 85},
+        {"grey ground that gets lighter", [](double, double) { return 255; }, 65, 20},
         {"ground that is nearly black", [](double, double) { return 255; }, 18},
         {"photograph with a dark foot", [](double, double y) { return y < 400 ? 200 : 60; }, 25},
         {"night sky", [](double, double y) { return std::min(25 + y, 255.0); }},
@@ -91,7 +92,7 @@ TEST(PaperEdges, DarkPaperIsNoGroundAndGreyGroundNoPaper) {
          [](double x, double y) { return x > 40 && x < 360 && y > 60 && y < 460 ? 230 : 90; }},
         {"picture up to the edges of a dark card", [](double, double y) { return y > 60 && y < 460 ? 230 : 40; }},
         {"torn across", [](double x, double y) { return y < Length - std::abs(x - 200) / 3 ? 255 : 0; }}};
-    for (const auto& [name, level, ground] : cases)
+    for (const auto& [name, level, ground, rise] : cases)
         for (const double degrees : {0.0, -6.0}) {
             SCOPED_TRACE(name + (" at " + std::to_string(degrees)));
             CrookedPaper paper = PaperWith(degrees);
@@ -100,7 +101,9 @@ TEST(PaperEdges, DarkPaperIsNoGroundAndGreyGroundNoPaper) {
             };
             Bitmap picture = DrawPaper(paper, Dpi);
             std::minstd_rand noise;
-            Repaint(picture, [&](int, int, int pixel) { return pixel || !ground ? pixel : ground + int(noise() % 9); });
+            Repaint(picture, [&](int x, int, int pixel) {
+                return pixel || !ground ? pixel : ground + rise * x / picture.width + int(noise() % 9);
+            });
             const auto found = FindPaper(RasterOf(picture));
             ASSERT_TRUE(found);
             const bool keepsGround = ground > 24 && degrees == 0;
@@ -290,14 +293,17 @@ TEST(PaperEdges, AnUprightDarkSheetIsNotTurnedByItsPicture) {
 
 // The sheet itself does not show. What is light on it tells how crooked it lies, and its box or page how large it is.
 TEST(PaperEdges, InBlackAndWhiteADarkSheetComesStraightAndWhole) {
+    const auto isPrint = [](double x, double y) {
+        return x > 40 && x < 340 && y > 60 && y < 300 && int(x) % 16 < 9 && int(y) % 30 < 12;
+    };
     const struct {
         const char* name;
         bool (*isLight)(double x, double y);
+        int beside = 0; // the sheet, on each side of its page
     } cases[] = {{"label", [](double x, double y) { return x > 100 && x < 300 && y > 60 && y < 160; }},
-                 {"print", [](double x, double y) {
-                      return x > 40 && x < 340 && y > 60 && y < 300 && int(x) % 16 < 9 && int(y) % 30 < 12;
-                  }}};
-    for (const auto& [name, isLight] : cases)
+                 {"print", isPrint},
+                 {"print on a narrow sheet", isPrint, 200}};
+    for (const auto& [name, isLight, beside] : cases)
         for (const double degrees : {-1.5, 3.0})
             for (const bool isBox : {true, false}) {
                 SCOPED_TRACE(name + (" at " + std::to_string(degrees)) + (isBox ? " in its box" : " on its page"));
@@ -309,27 +315,41 @@ TEST(PaperEdges, InBlackAndWhiteADarkSheetComesStraightAndWhole) {
                 const Bitmap picture = DrawPaper(sheet, Dpi);
                 const int lineBytes = (picture.width + 7) / 8, left = (picture.width - Width) / 2;
                 std::vector<std::uint8_t> bits = BitsOf(picture, lineBytes);
-                const platform::PageArea box{0, 0, picture.width, picture.height, true}, page{left, 0, Width, Length};
+                const platform::PageArea box{0, 0, picture.width, picture.height, true};
+                const platform::PageArea page{left - beside, 0, Width + 2 * beside, Length};
                 const auto paper =
                     FindPaper({bits.data(), lineBytes, picture.width, picture.height, 1}, isBox ? box : page);
                 ASSERT_TRUE(paper);
                 EXPECT_NEAR(paper->angle * 180 / std::numbers::pi, degrees, 0.2);
-                EXPECT_NEAR(paper->width, Width, 3);
+                EXPECT_NEAR(paper->width, isBox ? Width : page.width, 3);
                 EXPECT_NEAR(paper->height, Length, 3);
+                const double right = picture.width / 2.0 - paper->x, down = picture.height / 2.0 - paper->y;
+                EXPECT_NEAR(down * std::cos(paper->angle) - right * std::sin(paper->angle), Length / 2.0, 6);
             }
 }
 
 // The ground goes on to the foot of the page.
-TEST(PaperEdges, ASmallSheetWithADarkFootEndsBehindItsLastLetter) {
-    const auto isLight = [](int x, int y) {
+TEST(PaperEdges, ASmallDarkSheetBeginsAtThePagesTopAndEndsBehindItsLastPrint) {
+    const auto endsInPrint = [](int x, int y) {
         const bool isLine = y >= 160 && y < 170 && x % 16 < 9, isLetter = y >= 178 && y < 192 && x >= 150 && x < 165;
-        return x >= 100 && x < 300 && (y < 150 || isLine || isLetter);
+        return x >= 100 && x < 300 && y >= 0 && (y < 150 || isLine || isLetter);
     };
-    Bitmap picture{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
-    Repaint(picture, [&](int x, int y, int) { return isLight(x, y) ? 255 : 0; });
-    const auto box = FindPaperBox(RasterOf(picture));
-    ASSERT_TRUE(box);
-    EXPECT_NEAR(box->y + box->height, 200, 8);
+    const struct {
+        const char* name;
+        std::function<bool(int x, int y)> isLight;
+        int end;
+    } cases[] = {{"foot", endsInPrint, 200},
+                 {"head", [&](int x, int y) { return endsInPrint(x, 300 - y); }, 300},
+                 {"all but a label", [](int x, int y) { return x >= 170 && x < 230 && y >= 60 && y < 90; }, 150}};
+    for (const auto& [name, isLight, end] : cases) {
+        SCOPED_TRACE(name);
+        Bitmap page{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
+        Repaint(page, [&](int x, int y, int) { return isLight(x, y) ? 255 : 0; });
+        const auto sheet = platform::FindSheet(RasterOf(page));
+        ASSERT_TRUE(sheet);
+        EXPECT_EQ(sheet->y, 0);
+        EXPECT_NEAR(sheet->height, end, 8);
+    }
 }
 
 TEST(PaperEdges, ASmallSheetWithADarkHeadBeginsAboveItsFirstWord) {
