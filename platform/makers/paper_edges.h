@@ -11,7 +11,7 @@ struct PaperPlace {
     double angle = 0;    // radians, clockwise. With 0 the corner lies on whole pixels.
     double x = 0, y = 0; // the paper's top left corner, which may lie outside the image
     int width = 0, height = 0;
-    bool isDark = false; // as is then what lies outside the image
+    bool isDark = false; // then so is what of it lies outside the image
 };
 
 // The page that an image was scanned for. The sheet begins at its top, and a smaller one lies in its middle.

@@ -32,6 +32,13 @@ void Repaint(Bitmap& picture, auto level) {
         }
 }
 
+// As large as the paper
+Bitmap Painted(auto level) {
+    Bitmap picture{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
+    Repaint(picture, [&](int x, int y, int) { return level(x, y); });
+    return picture;
+}
+
 // Noise, a speck and the streak of dust on the glass
 void SoilGround(Bitmap& picture) {
     std::minstd_rand noise;
@@ -153,11 +160,18 @@ std::vector<std::uint8_t> BitsOf(const Bitmap& picture, int lineBytes) {
     return bits;
 }
 
+std::optional<platform::PaperPlace> FindInBlackAndWhite(const Bitmap& picture, const platform::PageArea& page) {
+    const int lineBytes = (picture.width + 7) / 8;
+    std::vector<std::uint8_t> bits = BitsOf(picture, lineBytes);
+    return FindPaper({bits.data(), lineBytes, picture.width, picture.height, 1}, page);
+}
+
 TEST(PaperEdges, InBlackAndWhiteACrookedSheetComesWithoutTheGroundInItsBox) {
     const struct {
         const char* name;
         int (*level)(double x, double y);
     } cases[] = {{"tone", [](double, double) { return 100; }},
+                 {"white below a dark head", [](double, double y) { return y < 100 ? 0 : 255; }},
                  {"white between dark wedges",
                   [](double x, double y) { return 20 * x > y && 20 * (Width - x) > Length - y ? 255 : 0; }}};
     for (const auto& [name, level] : cases) {
@@ -169,10 +183,8 @@ TEST(PaperEdges, InBlackAndWhiteACrookedSheetComesWithoutTheGroundInItsBox) {
         };
         Bitmap picture = DrawPaper(sheet, Dpi);
         Dither(picture);
-        const int lineBytes = (picture.width + 7) / 8;
-        std::vector<std::uint8_t> bits = BitsOf(picture, lineBytes);
         const platform::PageArea measured{-2, -2, picture.width + 4, picture.height + 4, true}; // a little too large
-        const auto paper = FindPaper({bits.data(), lineBytes, picture.width, picture.height, 1}, measured);
+        const auto paper = FindInBlackAndWhite(picture, measured);
         ASSERT_TRUE(paper);
         EXPECT_NEAR(paper->width, Width, 6);
         EXPECT_NEAR(paper->height, Length, 6);
@@ -181,12 +193,9 @@ TEST(PaperEdges, InBlackAndWhiteACrookedSheetComesWithoutTheGroundInItsBox) {
 
 // The only smooth edge on it is that of its round picture.
 TEST(PaperEdges, InBlackAndWhiteAnUprightCoverIsNotTurnedByItsPicture) {
-    Bitmap cover{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
-    Repaint(cover, [](int x, int y, int) { return std::hypot(x - 200, y - 424) < 67 ? 220 : 80 * y / Length; });
+    Bitmap cover = Painted([](int x, int y) { return std::hypot(x - 200, y - 424) < 67 ? 220 : 80 * y / Length; });
     Dither(cover);
-    std::vector<std::uint8_t> bits = BitsOf(cover, Width / 8);
-    const auto paper =
-        FindPaper({bits.data(), Width / 8, Width, Length, 1}, platform::PageArea{0, 0, Width, Length, true});
+    const auto paper = FindInBlackAndWhite(cover, {0, 0, Width, Length, true});
     EXPECT_EQ(paper ? paper->angle : 0, 0);
 }
 
@@ -225,13 +234,17 @@ TEST(PaperEdges, TonesInBlackAndWhiteArePaperAndStayEven) {
         }
 }
 
+// With ground on both sides it would be a torn edge.
 TEST(PaperEdges, InBlackAndWhiteADarkPictureAtTheHeadIsKept) {
-    std::vector<std::uint8_t> bits(Width / 8 * Length); // 0 is black
-    for (int byte = 0; byte < Width / 8; ++byte)
-        for (int y = 40 + byte * byte % 37; y < Length; ++y) bits[y * Width / 8 + byte] = 0xFF;
-    const auto box = FindPaperBox(platform::Raster{bits.data(), Width / 8, Width, Length, 1});
-    ASSERT_TRUE(box);
-    EXPECT_EQ(std::pair(box->y, box->height), std::pair(0, Length));
+    for (const int ground : {0, 5}) {                       // bytes
+        std::vector<std::uint8_t> bits(Width / 8 * Length); // 0 is black
+        for (int byte = ground; byte < Width / 8 - ground; ++byte)
+            for (int y = 60 + byte * byte % 37; y < Length; ++y) bits[y * Width / 8 + byte] = 0xFF;
+        const auto box = FindPaperBox(platform::Raster{bits.data(), Width / 8, Width, Length, 1});
+        ASSERT_TRUE(box);
+        EXPECT_NEAR(box->y, ground ? 60 : 0, 5);
+        EXPECT_EQ(box->y + box->height, Length);
+    }
 }
 
 // They are as wide as a sheet would be, but most of what is between them stays dark.
@@ -243,13 +256,29 @@ TEST(PaperEdges, InBlackAndWhiteAFewLightLinesAreNoPaperOnTheirDarkCard) {
     EXPECT_FALSE(FindPaper(card, platform::PageArea{0, 0, Width, Length, true}));
 }
 
+// Nothing light is on that ground. With print on it, it is a dark part of the sheet.
 TEST(PaperEdges, InBlackAndWhiteGroundMayBeWiderOnOneSide) {
-    std::vector<std::uint8_t> bits(Width / 8 * Length); // 0 is black
-    for (int y = 10; y < Length - 60; ++y) std::fill_n(&bits[y * Width / 8 + 1], Width / 8 - 6, 0xFF);
-    const platform::Raster picture{bits.data(), Width / 8, Width, Length, 1};
-    const auto paper = FindPaper(picture, platform::PageArea{0, 0, Width, Length, true});
+    for (const bool hasPrint : {false, true}) {
+        Bitmap picture = Painted([hasPrint](int x, int y) {
+            const bool isPrint = hasPrint && x >= 370 && x < 390 && y >= 100 && y < 140 && y % 20 < 10;
+            return isPrint || (x >= 8 && x < 352 && y >= 6 && y < 440) ? 255 : 0;
+        });
+        const auto paper = FindInBlackAndWhite(picture, {0, 0, Width, Length, true});
+        ASSERT_EQ(paper.has_value(), !hasPrint);
+        if (hasPrint) continue;
+        EXPECT_EQ(std::tuple(paper->x, paper->y, paper->width, paper->height), std::tuple(8, 6, 344, 434));
+    }
+}
+
+// It is no light field on a dark sheet as large as the page.
+TEST(PaperEdges, InBlackAndWhiteASmallSheetKeepsItsDarkHead) {
+    Bitmap page = Painted([](int x, int y) {
+        const bool isTitle = y >= 20 && y < 40 && x % 20 < 5;
+        return x >= 100 && x < 300 && (isTitle || (y >= 60 && y < 300)) ? 255 : 0;
+    });
+    const auto paper = FindInBlackAndWhite(page, {0, 0, Width, Length});
     ASSERT_TRUE(paper);
-    EXPECT_EQ(std::tuple(paper->x, paper->y, paper->width, paper->height), std::tuple(8, 10, Width - 48, Length - 70));
+    EXPECT_EQ(std::pair(paper->y, paper->height), std::pair(0.0, 300));
 }
 
 TEST(PaperEdges, AWholeSheetBelowItsPagesTopLosesNothing) {
@@ -276,6 +305,7 @@ TEST(PaperEdges, AnUprightDarkSheetIsNotTurnedByItsPicture) {
                       return y < 250 ? y >= 60 && y < 200 && y % 30 < 12 && x % 16 < 9
                                      : y < 450 && (y + x / 20) % 30 < 12;
                   }},
+                 {"ring", [](int x, int y) { return std::abs(std::hypot(x - 200, y - 150) - 60) < 5; }},
                  {"crooked picture", [](int x, int y) {
                       constexpr double Slope = 0.035;
                       const bool isLetter = y >= 360 && y % 20 < 11 && x >= 130 && x < 270 && x % 7 < 4;
@@ -283,11 +313,8 @@ TEST(PaperEdges, AnUprightDarkSheetIsNotTurnedByItsPicture) {
                       return isLetter || (std::abs(right) < 110 && std::abs(down) < 90);
                   }}};
     for (const auto& [name, isLight] : cases) {
-        Bitmap sheet{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
-        Repaint(sheet, [isLight](int x, int y, int) { return isLight(x, y) ? 255 : 0; });
-        std::vector<std::uint8_t> bits = BitsOf(sheet, Width / 8);
-        EXPECT_FALSE(FindPaper({bits.data(), Width / 8, Width, Length, 1}, platform::PageArea{0, 0, Width, Length}))
-            << name;
+        Bitmap sheet = Painted([isLight](int x, int y) { return isLight(x, y) ? 255 : 0; });
+        EXPECT_FALSE(FindInBlackAndWhite(sheet, {0, 0, Width, Length})) << name;
     }
 }
 
@@ -313,12 +340,10 @@ TEST(PaperEdges, InBlackAndWhiteADarkSheetComesStraightAndWhole) {
                     return isLight(x / Pixel, y / Pixel) ? CrookedPaper::White : CrookedPaper::Black;
                 };
                 const Bitmap picture = DrawPaper(sheet, Dpi);
-                const int lineBytes = (picture.width + 7) / 8, left = (picture.width - Width) / 2;
-                std::vector<std::uint8_t> bits = BitsOf(picture, lineBytes);
+                const int left = (picture.width - Width) / 2;
                 const platform::PageArea box{0, 0, picture.width, picture.height, true};
                 const platform::PageArea page{left - beside, 0, Width + 2 * beside, Length};
-                const auto paper =
-                    FindPaper({bits.data(), lineBytes, picture.width, picture.height, 1}, isBox ? box : page);
+                const auto paper = FindInBlackAndWhite(picture, isBox ? box : page);
                 ASSERT_TRUE(paper);
                 EXPECT_NEAR(paper->angle * 180 / std::numbers::pi, degrees, 0.2);
                 EXPECT_NEAR(paper->width, isBox ? Width : page.width, 3);
@@ -343,8 +368,7 @@ TEST(PaperEdges, ASmallDarkSheetBeginsAtThePagesTopAndEndsBehindItsLastPrint) {
                  {"all but a label", [](int x, int y) { return x >= 170 && x < 230 && y >= 60 && y < 90; }, 150}};
     for (const auto& [name, isLight, end] : cases) {
         SCOPED_TRACE(name);
-        Bitmap page{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
-        Repaint(page, [&](int x, int y, int) { return isLight(x, y) ? 255 : 0; });
+        Bitmap page = Painted([&](int x, int y) { return isLight(x, y) ? 255 : 0; });
         const auto sheet = platform::FindSheet(RasterOf(page));
         ASSERT_TRUE(sheet);
         EXPECT_EQ(sheet->y, 0);
@@ -353,8 +377,7 @@ TEST(PaperEdges, ASmallDarkSheetBeginsAtThePagesTopAndEndsBehindItsLastPrint) {
 }
 
 TEST(PaperEdges, ASmallSheetWithADarkHeadBeginsAboveItsFirstWord) {
-    Bitmap page{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
-    Repaint(page, [](int x, int y, int) {
+    Bitmap page = Painted([](int x, int y) {
         const bool isWord = x >= 160 && x < 240 && y >= 20 && y < 40 && x % 16 < 9;
         return isWord || (x >= 100 && x < 300 && y >= 60 && y < 300) ? 255 : 0;
     });
@@ -365,8 +388,7 @@ TEST(PaperEdges, ASmallSheetWithADarkHeadBeginsAboveItsFirstWord) {
 
 TEST(PaperEdges, ATornSideEndsWithItsPaperWhereverTheSheetLies) {
     constexpr int Left = 40, Right = 200, Bottom = 300;
-    Bitmap page{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
-    Repaint(page, [](int x, int y, int) { return x >= Left && x < Right - y * y % 31 && y < Bottom ? 255 : 0; });
+    Bitmap page = Painted([](int x, int y) { return x >= Left && x < Right - y * y % 31 && y < Bottom ? 255 : 0; });
     const std::optional<platform::PaperBox> paper = platform::FindSheet(RasterOf(page));
     ASSERT_TRUE(paper);
     EXPECT_NEAR(paper->x + paper->width, Right, 10);
@@ -374,8 +396,7 @@ TEST(PaperEdges, ATornSideEndsWithItsPaperWhereverTheSheetLies) {
 
 TEST(PaperEdges, GreyPaperInThePagesCornerKeepsWhatIsBesideItsLabelWhenOneSideIsBlack) {
     constexpr int Right = 240, Bottom = 300, Spine = 14, Grey = 100;
-    Bitmap page{Width, Length, 1, std::vector<std::uint8_t>(Width * Length)};
-    Repaint(page, [](int x, int y, int) {
+    Bitmap page = Painted([](int x, int y) {
         if (x >= Right || y >= Bottom || (x < Spine && y < Bottom * 2 / 3)) return 0;
         return x > 140 && x < 220 && y > 50 && y < 100 ? 250 : Grey;
     });
