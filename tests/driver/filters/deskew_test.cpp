@@ -122,20 +122,22 @@ TEST(DeskewAndBorderRemoval, ABlackHeadOfTheSheetStays) {
 
 // In black and white any dark colour is as black as the ground. In grey and colour hardly one is, but a picture may
 // have ground of its own.
-TEST(Deskew, WithAutomaticSizeTheBlackEndOfACardStaysInBlackAndWhite) {
+TEST(Deskew, WithAutomaticSizeTheDarkEndOfACardStaysInBlackAndWhite) {
     constexpr double Width = 85, Length = 55, End = 28;
+    constexpr platform::Rgb Blue{25, 35, 90};
     const struct {
         const char *kind, *work;
+        platform::Rgb end;
         double width; // of the straight card
-    } cases[] = {{"BitsPerSample=1", "", Width},
-                 {"BitsPerSample=1", ", Deskew=1", Width},
-                 {"BitsPerSample=8", ", Deskew=1", Width - End}};
-    for (const auto& [kind, work, width] : cases)
+    } cases[] = {{"BitsPerSample=1", "", Blue, Width},
+                 {"BitsPerSample=1", ", Deskew=1", Blue, Width},
+                 {"BitsPerSample=8", ", Deskew=1", CrookedPaper::Black, Width - End}};
+    for (const auto& [kind, work, end, width] : cases)
         for (const double degrees : {0.0, 3.0}) {
             SCOPED_TRACE(std::string(kind) + work + " at " + std::to_string(degrees));
             const CrookedPaper card{
-                .width = Width, .length = Length, .degrees = degrees, .print = [](double x, double) {
-                    return x < End ? CrookedPaper::Black : CrookedPaper::White;
+                .width = Width, .length = Length, .degrees = degrees, .print = [end = end](double x, double) {
+                    return x < End ? end : CrookedPaper::White;
                 }};
             const Bitmap page =
                 PaperHost(std::string(kind) + ", TagAutoSize=1, TagAutoSizeMedthod=1" + work).Scan(card);

@@ -170,11 +170,12 @@ TEST(PaperEdges, InBlackAndWhiteACrookedSheetComesWithoutTheGroundInItsBox) {
     const struct {
         const char* name;
         int (*level)(double x, double y);
-    } cases[] = {{"tone", [](double, double) { return 100; }},
-                 {"white below a dark head", [](double, double y) { return y < 100 ? 0 : 255; }},
+        int wider, longer; // than the paper: where dark print hides an edge, the box tells it
+    } cases[] = {{"tone", [](double, double) { return 100; }, -3, -3},
+                 {"white below a dark head", [](double, double y) { return y < 100 ? 0 : 255; }, -3, 3},
                  {"white between dark wedges",
-                  [](double x, double y) { return 20 * x > y && 20 * (Width - x) > Length - y ? 255 : 0; }}};
-    for (const auto& [name, level] : cases) {
+                  [](double x, double y) { return 20 * x > y && 20 * (Width - x) > Length - y ? 255 : 0; }, 3, 3}};
+    for (const auto& [name, level, wider, longer] : cases) {
         SCOPED_TRACE(name);
         CrookedPaper sheet = PaperWith(4);
         sheet.ground = 0;
@@ -186,8 +187,8 @@ TEST(PaperEdges, InBlackAndWhiteACrookedSheetComesWithoutTheGroundInItsBox) {
         const platform::PageArea measured{-2, -2, picture.width + 4, picture.height + 4, true}; // a little too large
         const auto paper = FindInBlackAndWhite(picture, measured);
         ASSERT_TRUE(paper);
-        EXPECT_NEAR(paper->width, Width, 6);
-        EXPECT_NEAR(paper->height, Length, 6);
+        EXPECT_NEAR(paper->width, Width + wider, 3);
+        EXPECT_NEAR(paper->height, Length + longer, 3);
     }
 }
 
@@ -242,8 +243,8 @@ TEST(PaperEdges, InBlackAndWhiteADarkPictureAtTheHeadIsKept) {
             for (int y = 60 + byte * byte % 37; y < Length; ++y) bits[y * Width / 8 + byte] = 0xFF;
         const auto box = FindPaperBox(platform::Raster{bits.data(), Width / 8, Width, Length, 1});
         ASSERT_TRUE(box);
-        EXPECT_NEAR(box->y, ground ? 60 : 0, 5);
-        EXPECT_EQ(box->y + box->height, Length);
+        const int top = ground ? 61 : 0;
+        EXPECT_EQ(std::pair(box->y, box->height), std::pair(top, Length - top));
     }
 }
 
