@@ -1,6 +1,7 @@
 // Barcodes are read with zxing-cpp, one at a time: asked for several, it ends the process at two equal ones.
 #include "platform/makers/korbar.h"
 #include "platform/library_table.h"
+#include "platform/makers/barcode_reader.h"
 #include "platform/makers/korbar_text.h"
 #include "platform/packed_bits.h"
 #include <algorithm>
@@ -10,7 +11,6 @@
 #include <functional>
 #include <span>
 #include <utility>
-#include <ZXing/ReadBarcode.h>
 
 namespace korbar {
 
@@ -177,17 +177,11 @@ std::optional<TypeInfo> Wanted(const Request& request, Type type) {
     return TypeInfo{type, PutOutCheckDigit | Header};
 }
 
-ZXing::DecodeHints Hints(const Request& request) {
-    ZXing::BarcodeFormats formats;
+std::vector<BarcodeFormat> FormatsFor(const Request& request) {
+    std::vector<BarcodeFormat> formats;
     for (const auto& [type, format] : Symbologies)
-        if (Wanted(request, type)) formats |= format;
-    return ZXing::DecodeHints()
-        .setFormats(formats)
-        .setBinarizer(ZXing::Binarizer::FixedThreshold)
-        .setTryRotate(false)
-        .setTryDownscale(false)
-        .setReturnCodabarStartEnd(true)
-        .setEanAddOnSymbol(ZXing::EanAddOnSymbol::Read);
+        if (Wanted(request, type)) formats.push_back(format);
+    return formats;
 }
 
 // A scratch across the bars makes two readings of one code.
@@ -207,19 +201,18 @@ void AddCode(std::vector<Code>& codes, Code code) {
 
 void ReadCodes(const Request& request, Canvas& canvas, std::vector<Code>& codes) {
     constexpr int MostReadings = 64; // on a sheet of labels that all fail their check
-    const ZXing::DecodeHints hints = Hints(request);
-    if (hints.formats().empty()) return; // which would mean all
+    const std::vector<BarcodeFormat> formats = FormatsFor(request);
     for (int reading = 0; reading < MostReadings && codes.size() < request.dwMaxCount; ++reading) {
-        const ZXing::Result read = ZXing::ReadBarcode(canvas.View(), hints);
-        if (!read.isValid()) return;
-        const RECT box = canvas.WholeCode(read.position());
+        const std::optional<Reading> read = ReadBarcode(canvas.View(), formats);
+        if (!read) return;
+        const RECT box = canvas.WholeCode(read->position);
         canvas.Erase(box);
-        const Type type = std::ranges::find(Symbologies, read.format(), &Symbology::format)->type;
-        const auto wanted = Wanted(request, type); // the reader also gives an EAN-13 when asked for UPC-A
-        const auto text = wanted ? ApplyOptions(read.text(), *wanted) : std::nullopt;
+        const Type type = std::ranges::find(Symbologies, read->format, &Symbology::format)->type;
+        const auto wanted = Wanted(request, type); // the reader may give an EAN-13 when asked for UPC-A
+        const auto text = wanted ? ApplyOptions(read->text, *wanted) : std::nullopt;
         if (text) AddCode(codes, {type, *text, canvas.InImage(box)});
         if (const DebugProc write = g_Debug)
-            write(("korbar: " + std::string(ToString(read.format())) + (text ? " read" : " refused")).c_str());
+            write(("korbar: " + std::string(ToString(read->format)) + (text ? " read" : " refused")).c_str());
     }
 }
 
