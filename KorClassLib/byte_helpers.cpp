@@ -1,14 +1,13 @@
 #include "KorClassLib/byte_helpers.h"
 #include "KorClassLib/byte_blocks.h"
 #include <algorithm>
-#include <emmintrin.h>
+#include <array>
+#include <bit>
 
 namespace {
 ByteBlock Reversed(ByteBlock block) {
-    auto words = reinterpret_cast<__m128i>(block);
-    words = _mm_or_si128(_mm_slli_epi16(words, 8), _mm_srli_epi16(words, 8));
-    words = _mm_shufflehi_epi16(_mm_shufflelo_epi16(words, 0x1B), 0x1B);
-    return reinterpret_cast<ByteBlock>(_mm_shuffle_epi32(words, 0x4E));
+    const auto [first, second] = std::bit_cast<std::array<uint64_t, 2>>(block);
+    return std::bit_cast<ByteBlock>(std::array{__builtin_bswap64(second), __builtin_bswap64(first)});
 }
 } // namespace
 

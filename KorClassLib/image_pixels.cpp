@@ -1,13 +1,12 @@
 // Operations of an image on single pixels, runs and rectangles
 #include "KorClassLib/bit_lines.h"
-#include "KorClassLib/byte_blocks.h"
 #include "KorClassLib/byte_helpers.h"
 #include "KorClassLib/image_info.h"
 #include "platform/windows.h"
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
-#include <emmintrin.h>
+#include <numeric>
 
 void ShowNoCodeHere(const char* source, std::source_location where) {
     char text[64];
@@ -110,12 +109,7 @@ int CImageInfo::GetMean(const ImageArea& rectangle) const {
     unsigned long long sum = 0;
     for (int y = area.y; y < area.y + area.height; ++y) {
         const unsigned char* const line = GetPixelAddress(area.x, y);
-        int x = 0;
-        __m128i sums{};
-        for (; x + 16 <= area.width; x += 16)
-            sums = _mm_add_epi64(sums, _mm_sad_epu8(reinterpret_cast<__m128i>(LoadBlock(line + x)), __m128i{}));
-        sum += sums[0] + sums[1];
-        for (; x < area.width; ++x) sum += line[x];
+        sum += std::accumulate(line, line + area.width, 0U);
     }
     return static_cast<int>((sum + count / 2) / count);
 }
