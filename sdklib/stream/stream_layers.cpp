@@ -3,6 +3,7 @@
 #include "sdklib/tag_ids.h"
 #include <algorithm>
 #include <cstring>
+#include <iterator>
 
 // ---- Layers that change data ----
 
@@ -50,7 +51,7 @@ void SDKLineLayerC::Change(DataMsgPtr data) {
     ConstBytes rest = data->GetData();
     if (!m_PartOfLine.empty()) {
         const size_t missing = std::min(m_LineBytes - m_PartOfLine.size(), rest.size());
-        m_PartOfLine.insert(m_PartOfLine.end(), rest.begin(), rest.begin() + missing);
+        std::ranges::copy(rest.first(missing), std::back_inserter(m_PartOfLine));
         rest = rest.subspan(missing);
         if (m_PartOfLine.size() < m_LineBytes) return;
         ChangeLine(m_PartOfLine);
