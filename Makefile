@@ -2,7 +2,7 @@
 .PHONY: scan test race layouts lint bench compare format
 CMAKE = cmake -G Ninja -S .
 CTEST = ctest --output-on-failure -j$$(nproc) --test-dir
-NEED = tools/packages.sh cmake ninja-build g++ libpng-dev libjpeg62-turbo-dev libtiff-dev \
+NEED = tools/packages.sh cmake ninja-build g++ libpng-dev libjpeg-dev libtiff-dev \
        libleptonica-dev libzxing-dev libfreetype-dev fonts-dejavu-core
 SOURCES = $$(git ls-files '*.cpp' '*.h')
 
