@@ -28,7 +28,8 @@ template <bool IsSheetsBox> const Area* FindArea(const IMAGEINFO* image, korip::
         const Raster green = PlaneOf(*image, CountPlanes(*image) / 2);
         korip::Require(green.depth == 1 || image->lBps == 8);
         const platform::PageArea whole{0, 0, green.width, green.height, true};
-        box = IsSheetsBox ? FindPaperBox(green, whole) : FindSheet(green);
+        const int room = image->lXResolution * 20 / 254; // 2 mm, which border removal whitens beside the ground
+        box = IsSheetsBox ? FindPaperBox(green, whole) : FindSheet(green, room);
     });
     g_Edges = box ? box->edges : platform::SlantedEdges{};
     if (!box) return nullptr;

@@ -1,5 +1,7 @@
 #include "platform/makers/sheet_on_page.h"
+#include <algorithm>
 #include <bit>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -63,32 +65,55 @@ std::optional<PaperBox> FindDarkSheet(const Raster& page) {
     return PaperBox{middle - half, 0, 2 * half, std::min(print->bottom + print->top, page.height), {}};
 }
 
+// How far the sheet reaches at least. In black and white, light print on a dark side tells it.
+Extent LeastExtent(const Raster& page, const PaperBox& paper, int room) {
+    constexpr int Stairs = 2; // pixels, of a crooked edge
+    const std::optional<Extent> print = page.depth == 1 ? FindPrint(page) : std::nullopt;
+    if (!print) return {paper.x, paper.x + paper.width};
+    const SlantedEdges& edges = paper.edges;
+    float before = float(1 - paper.width), behind = before; // how far print lies outside of them; less than 0: inside
+    for (int y = print->top; y < print->bottom; ++y) {
+        int first = print->left, end = print->right;
+        while (first < end && page.Lightness(first, y) == 0) ++first;
+        while (first < end && page.Lightness(end - 1, y) == 0) --end;
+        if (first == end) continue;
+        before = std::max(before, edges.left - edges.slope * float(y) - float(first));
+        behind = std::max(behind, float(end) - edges.right + edges.slope * float(y));
+    }
+    if (edges.slope != 0) room = std::max(room - Stairs, 0);
+    return {std::max(paper.x - int(std::lround(before)) - room, 0),
+            std::min(paper.x + paper.width + int(std::lround(behind)) + room, page.width)};
+}
+
 // Where dark print hides one side, the other tells where it lies, unless the paper goes on there beyond the page. In
 // grey and colour the outline ends with the last letter, and the side may as well be torn: it gets a margin at most.
-void PlaceDarkSide(const Raster& page, PaperBox& paper) {
-    int left = paper.x, right = paper.x + paper.width;
-    const int ground = paper.isLeftClear ? left : page.width - right;
-    if (paper.isLeftClear == paper.isRightClear || ground == 0) return;
-    const std::optional<Extent> seen = page.depth == 1 ? FindPrint(page) : Extent{left, right};
+void PlaceDarkSides(const Raster& page, PaperBox& paper, int room) {
+    if (paper.isLeftClear && paper.isRightClear) return;
+    const Extent least = LeastExtent(page, paper, room);
     const int widestMargin = page.depth == 1 ? page.width : paper.width / 20;
-    if (!seen) return;
-    if (paper.isLeftClear)
-        right = std::clamp(page.width - left, seen->right, seen->right + widestMargin);
-    else
-        left = std::clamp(page.width - right, seen->left - widestMargin, seen->left);
-    paper.edges.left += float(left - paper.x);
-    paper.edges.right += float(right - paper.x - paper.width);
+    const int oldLeft = paper.x, oldRight = paper.x + paper.width;
+    int left = oldLeft, right = oldRight;
+    if (!paper.isLeftClear) {
+        if (paper.isRightClear && oldRight < page.width) left = page.width - oldRight;
+        left = std::clamp(left, least.left - widestMargin, least.left);
+    }
+    if (!paper.isRightClear) {
+        if (paper.isLeftClear && oldLeft > 0) right = page.width - oldLeft;
+        right = std::clamp(right, least.right, least.right + widestMargin);
+    }
+    paper.edges.left += float(left - oldLeft);
+    paper.edges.right += float(right - oldRight);
     paper.x = left;
     paper.width = right - left;
 }
 
 } // namespace
 
-std::optional<PaperBox> FindSheet(const Raster& page) {
+std::optional<PaperBox> FindSheet(const Raster& page, int room) {
     std::optional<PaperBox> paper = FindPaperBox(page);
     const bool isLabel = paper && paper->y > paper->height; // for a sheet begins at the page's top
     if (!paper || isLabel) return FindDarkSheet(page);
-    PlaceDarkSide(page, *paper);
+    PlaceDarkSides(page, *paper, room);
     if (!paper->isTopClear) { // dark print hides where it begins
         paper->edges.top -= float(paper->y);
         paper->height += std::exchange(paper->y, 0);

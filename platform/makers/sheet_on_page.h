@@ -4,7 +4,7 @@
 
 namespace platform {
 
-// None: no sheet that is smaller than the page
-std::optional<PaperBox> FindSheet(const Raster& page);
+// None: no sheet that is smaller than the page. Light print on a dark side gets so much room.
+std::optional<PaperBox> FindSheet(const Raster& page, int room = 0);
 
 } // namespace platform

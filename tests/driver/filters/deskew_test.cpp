@@ -295,6 +295,57 @@ TEST(BorderRemoval, ASmallDarkSheetStaysWithoutTheGroundAroundIt) {
         }
 }
 
+// In black and white it is as black as the ground, but what is light on it tells that it is none.
+TEST(BorderRemoval, ALightSignOnADarkSideStays) {
+    constexpr double Width = 148, Radius = 8, Beside = 20, Below = 45; // of the round sign and its middle
+    for (const bool isRight : {false, true}) {
+        const auto inward = [=](double x) { return isRight ? Width - x : x; };
+        const CrookedPaper flyer{.width = Width, .length = 99, .print = [=](double x, double y) {
+                                     const bool isSign = std::hypot(inward(x) - Beside, y - Below) < Radius;
+                                     return inward(x) < 60 && !isSign ? CrookedPaper::Black : CrookedPaper::White;
+                                 }};
+        const Bitmap page = PaperHost("BitsPerSample=1, CropDetect=2").Scan(flyer);
+        const int size = Pixels(2 * Radius);
+        const int dark = CountDark(page, {Pixels(inward(Beside) - Radius), Pixels(Below - Radius), size, size});
+        EXPECT_NEAR(dark, (1 - std::numbers::pi / 4) * size * size, 60) << (isRight ? "right" : "left");
+    }
+}
+
+TEST(BorderRemoval, ATornOrDarkSideStaysWithoutTheGroundBesideIt) {
+    constexpr double Tip = 3, Depth = 8; // of the teeth, on each side
+    const auto isTorn = [](double fromSide, double y) {
+        return fromSide < Tip + std::abs(std::fmod(y, 2 * Depth) - Depth);
+    };
+    const auto isBand = [](double fromSide, double y) { return fromSide < 12 && y > 45 && y < 138; };
+    const struct {
+        const char* name;
+        double width, degrees, torn;
+        std::function<bool(double fromSide, double y)> isDark;
+    } cases[] = {{"torn", 105, 0, Tip, isTorn},
+                 {"torn, as wide as the page", 148, 0, Tip, isTorn},
+                 {"dark and crooked", 105, 1.5, 0, isBand}};
+    for (const auto& [name, width, degrees, torn, isDark] : cases) {
+        CrookedPaper sheet{.width = width, .length = 148, .degrees = degrees};
+        sheet.print = [width = width, &isDark = isDark](double x, double y) {
+            return isDark(std::min(x, width - x), y) ? CrookedPaper::Black : CrookedPaper::White;
+        };
+        const Bitmap whole = PaperHost("BitsPerSample=1").Scan(sheet);
+        const Bitmap page = PaperHost("BitsPerSample=1, CropDetect=2").Scan(sheet);
+        sheet.width -= 2 * torn;
+        sheet.print = [](double, double) { return CrookedPaper::White; };
+        const Bitmap blank = PaperHost("BitsPerSample=1").Scan(sheet);
+        int ground = 0, print = 0, kept = 0;
+        for (int y = 0; y < PageLength; ++y)
+            for (int x = 0; x < PageWidth; ++x) {
+                ground += IsDark(page, x, y) && IsDark(blank, x, y);
+                print += IsDark(whole, x, y) && !IsDark(blank, x, y);
+                kept += IsDark(page, x, y) && !IsDark(blank, x, y);
+            }
+        EXPECT_EQ(ground, 0) << name;
+        EXPECT_GT(kept, 0.8 * print) << name;
+    }
+}
+
 // In black and white that is as black as the sheet, and only its title shows.
 TEST(BorderRemoval, DimPrintOnABlackSheetStays) {
     const CrookedPaper sheet{
