@@ -18,8 +18,9 @@ TEST(RawHost, WritesTheFrontOfEachSheet) {
     } sheets[] = {{"01-front.pgm", "page1.pgm", 90}, {"02-front.pgm", "page2.pgm", 120}};
     for (const auto& [sheet, page, shade] : sheets) // of the shape of A4
         std::ofstream(folder / "sheets" / sheet) << "P5 70 99 255 " << std::string(70 * 99, shade);
-    const std::string run = "cd " + folder.string() + " && PLATFORM_ROOT=root SCANNER_SHEETS=sheets " +
-                            (programs / "raw_host ").string() + (programs.parent_path() / "TQ7730X.pxn").string();
+    const std::string program = "'" + (programs / "raw_host").string() + "' ";
+    const std::string run = "cd " + folder.string() + " && PLATFORM_ROOT=root SCANNER_SHEETS=sheets " + program + "'" +
+                            (programs.parent_path() / "TQ7730X.pxn").string() + "'";
     EXPECT_EQ(std::system(run.c_str()), 0);
     for (const auto& [sheet, page, shade] : sheets) {
         const platform::Bitmap picture = platform::ReadPictureFile(folder / page);
@@ -28,6 +29,6 @@ TEST(RawHost, WritesTheFrontOfEachSheet) {
         EXPECT_EQ(std::ranges::count(picture.pixels, shade), std::ssize(picture.pixels)) << page;
     }
     remove_all(folder);
-    const std::string wrong = (programs / "raw_host").string() + " nowhere.pxn | grep -q 'nowhere.pxn: cannot open'";
+    const std::string wrong = program + "nowhere.pxn | grep -q 'nowhere.pxn: cannot open'";
     EXPECT_EQ(std::system(wrong.c_str()), 0);
 }

@@ -44,8 +44,8 @@ protected:
         const std::string program =
             std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "scan";
         const std::string folder = m_Folder;
-        m_Program = popen(("cd " + folder + " && export PLATFORM_ROOT=" + folder + "/root && " + before + " " +
-                           program + " " + options + " 2>&1")
+        m_Program = popen(("cd " + folder + " && export PLATFORM_ROOT=" + folder + "/root && " + before + " '" +
+                           program + "' " + options + " 2>&1")
                               .c_str(),
                           "r");
     }
